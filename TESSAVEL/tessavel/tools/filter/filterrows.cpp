@@ -1,4 +1,5 @@
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/filter/filtertable.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/recordrows.h"
 #include "toolkit/adjustbuttons.h"
@@ -9,14 +10,25 @@ using Filter = FilterSettings;
 using Row = ControlRow<SetFilter>;
 using Rows = RecordRows<SetFilter>;
 
+// Shown with two decimals. The slider goes from and to.
 template <auto Member>
-void changeFactor(SetFilter& panel, double value) {
-    if (value > 0) change<Member>(panel, value);
+Row fine(int id, double from, double to) {
+    constexpr FieldRange limits = LimitsOf<Member>(FilterTable);
+    return Rows::decimal<Member>(
+        id, FieldRange{limits.minimum, limits.maximum, from, to, SliderScale::Linear, 2, 2});
 }
 
+// What is divided by: 0 may be typed, and changes nothing.
 template <auto Member>
-Row factor(int id, FieldRange range) {
-    return Row::decimal(id, range, valueOf<Member>, changeFactor<Member>);
+Row factor(int id, LimitsInTable<Member> range) {
+    range.minimum = 0;
+    return Row::decimal(id, range, valueOf<Member>, [](SetFilter& panel, double value) {
+        if (value > 0) change<Member>(panel, value);
+    });
+}
+template <auto Member>
+Row edgeFactor(int id) {
+    return factor<Member>(id, {FilterEdgeTable, 0.1, 10, SliderScale::Logarithmic, 2, 2});
 }
 
 // A button that shows what becomes of colours; a click changes nothing.
@@ -46,13 +58,10 @@ Row edgePane(int id) {
     });
 }
 
-constexpr double Most = 1e6;
-constexpr FieldRange percents{-100, 100, -100, 100, SliderScale::Linear, 0, 0};
-constexpr FieldRange edgeFactor{0, Most, 0.1, 10, SliderScale::Logarithmic, 2, 2};
-
-// Shown with two decimals.
-constexpr FieldRange fine(double minimum, double maximum, double sliderMinimum, double sliderMaximum) {
-    return {minimum, maximum, sliderMinimum, sliderMaximum, SliderScale::Linear, 2, 2};
+// Shown without decimals. Where the limits are wider, the slider goes from -180 to 180.
+template <auto Member>
+Row rounded(int id) {
+    return Rows::decimal<Member>(id, {FilterTable, -180, 180, SliderScale::Linear, 0, 0});
 }
 
 // The light's direction of each button, clockwise from the upper left.
@@ -78,47 +87,47 @@ std::vector<Row> makeToolbarRows() {
         Rows::check<&Filter::restore>(2),
 
         pane<Filter::Smooth>(200),
-        Rows::whole<&Filter::range>(202, {0, 100, 0, 10}).shownWhen(blursEdges),
-        Rows::whole<&Filter::kOrder>(204, {3, 9}).shownWhen(keepsEdges),
+        Rows::whole<&Filter::range>(202, {FilterTable, 0, 10}).shownWhen(blursEdges),
+        Rows::whole<&Filter::kOrder>(204, FilterTable).shownWhen(keepsEdges),
         Rows::check<&Filter::keepEdge>(205),
 
         pane<Filter::Emboss>(300),
 
         pane<Filter::Noise>(1000),
-        factor<&Filter::dist>(1001, fine(0, Most, 0.001, 50)),
-        factor<&Filter::noise>(1002, fine(0, Most, 1, 100)),
+        factor<&Filter::dist>(1001, {FilterTable, 0.001, 50, SliderScale::Linear, 2, 2}),
+        factor<&Filter::noise>(1002, {FilterTable, 1, 100, SliderScale::Linear, 2, 2}),
 
         pane<Filter::Halftone>(400),
         Rows::list<&Filter::colourType>(402),
         Rows::list<&Filter::halfType>(403),
 
         pane<Filter::Brightness>(1100),
-        Rows::decimal<&Filter::contrast>(1101, percents),
-        Rows::decimal<&Filter::brightness>(1102, percents),
+        rounded<&Filter::contrast>(1101),
+        rounded<&Filter::brightness>(1102),
         ramp<AdjustContrastButton>(
             1103, [](auto& button, const Filter& f) { button.setContrast(f.contrast, f.brightness); }),
 
         pane<Filter::Hue>(1200),
-        Rows::decimal<&Filter::saturation>(1201, percents),
-        Rows::decimal<&Filter::hue>(1202, {-Most, Most, -180, 180, SliderScale::Linear, 0, 0}),
+        rounded<&Filter::saturation>(1201),
+        rounded<&Filter::hue>(1202),
         ramp<AdjustSaturationButton>(
             1203, [](auto& button, const Filter& f) { button.setSaturation(f.saturation); }),
         ramp<AdjustHueButton>(1204, [](auto& button, const Filter& f) { button.setHue(f.hue); }),
 
         pane<Filter::Posterise>(1300),
-        Rows::whole<&Filter::levels>(1302, {2, 30}).shownWhen(hasLevels),
+        Rows::whole<&Filter::levels>(1302, FilterTable).shownWhen(hasLevels),
         ramp<AdjustLevelsButton>(1303, [](auto& button, const Filter& f) { button.setLevels(f.levels); })
             .shownWhen(hasLevels),
         Rows::list<&Filter::posteriseType>(1304),
-        Rows::whole<&Filter::paletteSize>(1306, {2, 1024, 2, 256}).shownWhen([](SetFilter& p) {
+        Rows::whole<&Filter::paletteSize>(1306, {FilterTable, 2, 256}).shownWhen([](SetFilter& p) {
             return p.settings.filter.posteriseType == Filter::PaletteOfSize;
         }),
-        Rows::decimal<&Filter::paletteError>(1308, {0.02, 300, 1, 100, SliderScale::Linear, 1, 1})
+        Rows::decimal<&Filter::paletteError>(1308, {FilterTable, 1, 100, SliderScale::Linear, 1, 1})
             .shownWhen(
                 [](SetFilter& p) { return p.settings.filter.posteriseType == Filter::PaletteOfError; }),
 
         pane<Filter::Majority>(1400),
-        Rows::whole<&Filter::kernel>(1401, {1, 12}),
+        Rows::whole<&Filter::kernel>(1401, FilterTable),
         Row::radio(
             1402, [](SetFilter& p) { return p.settings.filter.majorityType + 1; },
             [](SetFilter& p, int item) { change<&Filter::majorityType>(p, item - 1); }),
@@ -149,30 +158,31 @@ std::vector<Row> makeAdvancedRows() {
     const auto setScale = [](SetFilter& p, double scale) {
         if (scale != 0) change<&Filter::scale>(p, scale);
     };
-    constexpr FieldRange anyNumber{-Most, Most, 0, 0, SliderScale::Linear, 0, 1};  // without a slider
+    // Without a slider.
+    constexpr FieldRange anyNumber{-FarthestValue, FarthestValue, 0, 0, SliderScale::Linear, 0, 1};
     std::vector<Row> rows = {
-        Rows::whole<&Filter::amount>(3, {0, 100}),
+        Rows::whole<&Filter::amount>(3, FilterTable),
 
         pane<Filter::Custom>(100),
         Row::decimal(101, anyNumber, valueOf<&Filter::scale>, setScale),
         Rows::whole<&Filter::offset>(102, anyNumber),
 
         pane<Filter::Noise>(1010),
-        Rows::decimal<&Filter::size>(1003, fine(0, Most, 0, 10)),
+        fine<&Filter::size>(1003, 0, 10),
 
         pane<Filter::Halftone>(410),
-        Rows::decimal<&Filter::bias>(401, fine(0, 1, 0, 1)),
+        fine<&Filter::bias>(401, 0, 1),
         halftonePane<Filter::Diffusion>(500),
         Row::radio(501, dithering, setDithering),
         halftonePane<Filter::Clustered>(700),
-        Rows::whole<&Filter::cluster>(701, {4, 255, 4, 20}),
+        Rows::whole<&Filter::cluster>(701, {FilterTable, 4, 20}),
         halftonePane<Filter::Hilbert>(800),
-        Rows::whole<&Filter::interval>(801, {1, 20}),
+        Rows::whole<&Filter::interval>(801, FilterTable),
         halftonePane<Filter::LineScreen>(900),
-        Rows::decimal<&Filter::planeScale>(901, fine(0, Most, 0.1, 10)),
-        Rows::decimal<&Filter::freq>(902, fine(0, Most, 0, 10)),
-        Rows::whole<&Filter::smudge>(903, {0, 100}),
-        Rows::whole<&Filter::angle>(904, {-Most, Most, -90, 90}),
+        fine<&Filter::planeScale>(901, 0.1, 10),
+        fine<&Filter::freq>(902, 0, 10),
+        Rows::whole<&Filter::smudge>(903, FilterTable),
+        Rows::whole<&Filter::angle>(904, {FilterTable, -90, 90}),
         Rows::check<&Filter::align>(905),
         Rows::check<&Filter::crosshatch>(906),
 
@@ -183,9 +193,9 @@ std::vector<Row> makeAdvancedRows() {
         Row::plain(1309).enabledWhen(hasPicture),
 
         pane<Filter::Classify>(1600),
-        Rows::whole<&Filter::classify, &ClassifySettings::colourLevels>(1601, {1, 30}),
+        Rows::whole<&Filter::classify, &ClassifySettings::colourLevels>(1601, ClassifyTable),
         Rows::decimal<&Filter::classify, &ClassifySettings::delta>(
-            1602, {0, 180, 0, 180, SliderScale::Linear, 0, 0}),
+            1602, {ClassifyTable, 0, 180, SliderScale::Linear, 0, 0}),
         Rows::check<&Filter::classify, &ClassifySettings::mergeIsolated>(1603),
         Rows::check<&Filter::classify, &ClassifySettings::useMaterial>(1604),
         Row::plain(1605).enabledWhen(hasPicture),
@@ -193,14 +203,14 @@ std::vector<Row> makeAdvancedRows() {
 
         edgePane<EdgeSettings::Depth>(1800),
         Rows::percentSlider<&Filter::edgeOrder>(1801),
-        factor<&Filter::edgeK>(1802, edgeFactor),
+        edgeFactor<&Filter::edgeK>(1802),
         Row::plain(1803).enabledWhen(hasOutlines),
-        factor<&Filter::edgeKg>(1804, edgeFactor).enabledWhen(hasOutlines),
+        edgeFactor<&Filter::edgeKg>(1804).enabledWhen(hasOutlines),
         Row::plain(1805).enabledWhen(hasBends),
-        factor<&Filter::edgeKl>(1806, edgeFactor).enabledWhen(hasBends),
+        edgeFactor<&Filter::edgeKl>(1806).enabledWhen(hasBends),
 
         edgePane<EdgeSettings::Colour>(1900),
-        Rows::whole<&Filter::rgbStep>(1901, {1, 256}),
+        Rows::whole<&Filter::rgbStep>(1901, FilterEdgeTable),
         Row::radio(
             1902, [](SetFilter& p) { return p.settings.filter.contours ? 2 : 1; },
             [](SetFilter& p, int item) { change<&Filter::contours>(p, item == 2); }),

@@ -58,6 +58,7 @@ double SetFilter::advancedHeight() const {
             return 64;
         case Filter::Halftone: {
             constexpr double heights[] = {126, 60, 88, 88, 190};  // by the screen
+            static_assert(std::size(heights) == Filter::HalftoneCount);
             return heights[filter.halfType];
         }
         case Filter::Posterise:
