@@ -16,7 +16,7 @@ using namespace Platform;
 namespace {
 
 constexpr double Least = 1e-6, Most = 1e6;  // of the factors
-constexpr int WidestLine = 25, LargestStep = 256;
+constexpr int WidestLine = 25;
 
 bool hasDepth(const EdgeSettings& edge) { return edge.type == EdgeSettings::Depth; }
 bool hasColour(const EdgeSettings& edge) { return edge.type == EdgeSettings::Colour; }
@@ -26,7 +26,7 @@ constexpr Setting<EdgeSettings> table[] = {
     {L"K", &EdgeSettings::k, Least, Most, hasDepth},
     {L"Kg", &EdgeSettings::kg, Least, Most, hasDepth},
     {L"Kl", &EdgeSettings::kl, Least, Most, hasDepth},
-    Setting<EdgeSettings>{L"RGBstep", &EdgeSettings::colourStep, 1, LargestStep, hasColour}.ifMissing(25),
+    Setting<EdgeSettings>{L"RGBstep", &EdgeSettings::colourStep, 1, 256, hasColour}.ifMissing(25),
     Setting<EdgeSettings>{L"UseRestore", &EdgeSettings::useRestore, hasColour}.ifMissing(0),
     Setting<EdgeSettings>{L"Contours", &EdgeSettings::contours, hasColour}.ifMissing(0),
 };
@@ -80,11 +80,15 @@ void CSetEdge::save() const {
 
 namespace {
 
+// 0 may be typed, and changes nothing.
 template <auto Member>
-void changeFactor(SetEdge& panel, double value) {
-    if (value > 0) change<Member>(panel, value);
+ControlRow<SetEdge> factor(int id) {
+    constexpr FieldRange limits = LimitsOf<Member>(table);
+    return ControlRow<SetEdge>::decimal(id, {0, limits.maximum, 0.1, 10, SliderScale::Logarithmic, 2},
+                                        valueOf<Member>, [](SetEdge& panel, double value) {
+                                            if (value > 0) change<Member>(panel, value);
+                                        });
 }
-constexpr FieldRange factor{0, Most, 0.1, 10, SliderScale::Logarithmic, 2};
 bool hasOutlines(SetEdge& panel) { return panel.settings.edge.order < 1; }
 bool hasBends(SetEdge& panel) { return panel.settings.edge.order > 0; }
 
@@ -97,8 +101,8 @@ std::span<const ControlRow<SetEdge>> SetEdge::toolbarRows() {
         Rows::list<&EdgeSettings::type>(1),
         Rows::whole<&EdgeSettings::lineWidth>(2, {1, WidestLine}),
         Rows::percentSlider<&EdgeSettings::order>(101),
-        Row::decimal(104, factor, valueOf<&EdgeSettings::k>, changeFactor<&EdgeSettings::k>),
-        Rows::whole<&EdgeSettings::colourStep>(201, {1, LargestStep}),
+        factor<&EdgeSettings::k>(104),
+        Rows::whole<&EdgeSettings::colourStep>(201, table),
         Rows::check<&EdgeSettings::useRestore>(202),
         Rows::check<&EdgeSettings::contours>(203),
     };
@@ -110,13 +114,9 @@ std::span<const ControlRow<SetEdge>> SetEdge::advancedRows() {
     const auto isDepth = [](SetEdge& p) { return hasDepth(p.settings.edge); };
     static const Row rows[] = {
         Row::plain(102).shownWhen(isDepth).enabledWhen(hasOutlines),
-        Row::decimal(105, factor, valueOf<&EdgeSettings::kg>, changeFactor<&EdgeSettings::kg>)
-            .shownWhen(isDepth)
-            .enabledWhen(hasOutlines),
+        factor<&EdgeSettings::kg>(105).shownWhen(isDepth).enabledWhen(hasOutlines),
         Row::plain(103).shownWhen(isDepth).enabledWhen(hasBends),
-        Row::decimal(106, factor, valueOf<&EdgeSettings::kl>, changeFactor<&EdgeSettings::kl>)
-            .shownWhen(isDepth)
-            .enabledWhen(hasBends),
+        factor<&EdgeSettings::kl>(106).shownWhen(isDepth).enabledWhen(hasBends),
     };
     return rows;
 }

@@ -251,6 +251,7 @@ Zuv::Handle<RasterTexture> SetGrain::image() {
 void SetGrain::showSettings() {
     controls.refresh();
     constexpr double heights[] = {142, 230, 146, 114, 68};  // by the type
+    static_assert(std::size(heights) == Grain::TypeCount);
     setPaneHeight(heights[settings.grain.type]);
 }
 

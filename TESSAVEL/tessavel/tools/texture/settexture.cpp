@@ -244,6 +244,7 @@ void SetTexture::showSettings() {
     controls.refresh();
     if (!brightnessPane) return;
     constexpr double heights[] = {134, 274, 210, 140, 140};  // by the type; what goes by brightness is below
+    static_assert(std::size(heights) == TextureSettings::TypeCount);
     const double height = heights[settings.texture.type];
     Rect frame = brightnessPane.frame();
     frame.y = height;
