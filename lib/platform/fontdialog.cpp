@@ -2,7 +2,6 @@
 
 #include <QFontDatabase>
 #include <QFontDialog>
-#include <QFontInfo>
 #include <QFontMetrics>
 #include <QGroupBox>
 #include <QLayout>
@@ -29,7 +28,7 @@ void fitSample(QLineEdit& sample, QFont font) {
     sample.setFont(font);
 }
 
-// Which of the styles comes nearest to that of another family's font.
+// Which of the family's styles comes nearest to that of a font.
 int nearestStyle(const QString& family, const QStringList& styles, const QFont& like) {
     const auto distance = [&](const QString& style) {
         const QFont font = QFontDatabase::font(family, style, 12);
@@ -47,7 +46,10 @@ Status showFontDialog(Window parent, const FontChoice& initial,
     const Internal::SettingsWindow sheet(L"Choose a font", {}, parent, L"OK");
     QFont font = Internal::fontNamed(initial);
     font.setPointSize(font.pixelSize());
-    font.setStyleName(QFontInfo(font).styleName());  // or the dialog takes the first style that there is
+    // Or the dialog takes the first style that there is.
+    const QStringList initialStyles = QFontDatabase::styles(font.family());
+    if (!initialStyles.isEmpty())
+        font.setStyleName(initialStyles[nearestStyle(font.family(), initialStyles, font)]);
     auto* dialog = new Internal::SheetPanel<QFontDialog>(font, sheet);
     const QList<QGroupBox*> groups = dialog->findChildren<QGroupBox*>();
     if (groups.size() == 2) {  // effects, which are lines under or through the text, and the sample

@@ -91,6 +91,9 @@ TEST(FontDialog, GivesTheStyleAndSizeThatItShowsWhenReturnIsPressed) {
         {{L"DejaVu Sans", 72, false, true}, {L"dejavu serif"}, {L"DejaVu Serif Bold", 72, false, true}},
         {{L"DejaVu Sans", 30}, {L"test signs", L"medium"}, {L"Test Signs Medium", 30}},
         {{L"DejaVu Sans", 30}, {L"dejavu serif", L"italic", L"60"}, {L"DejaVu Serif Italic", 60, true}},
+        {{L"DejaVu Sans Condensed Oblique", 30, true},
+         {L"", L"", L"60"},
+         {L"DejaVu Sans Condensed Oblique", 60, true}},
     };
     for (const auto& c : cases) {
         FontChoice chosen;
