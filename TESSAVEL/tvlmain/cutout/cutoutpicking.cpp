@@ -99,10 +99,19 @@ std::uint32_t WhyCutoutsAreUnseen(VumoDocument& document, const CutoutSet& cutou
                 if (!LiesBehind(depth, shown[p], tolerance) && ++seen >= speck) return 0;
             }
     }
-    if (reached >= speck) return isOne ? StandsBehind : StandBehind;
-    if (hasLocks) return LocksHideThem;
-    if (!document.tiles.contains(placedBy.x, placedBy.y)) return 0;  // the user has pushed them out
-    return isOne ? StandsTooFar : StandTooFar;
+    // Far behind a wall they are too small to reach into the picture.
+    const auto isCovered = [&] {
+        const double depth =
+            document.projection()->worldToPixel(PlacedItem(cutouts.begin()->get())->data().frame.origin).z;
+        return depth > 0 && LiesBehind(std::uint32_t(std::min(depth, double(NoDepth))),
+                                       document.compositeDepthAt(placedBy.x, placedBy.y), tolerance);
+    };
+    if (reached < speck) {
+        if (hasLocks) return LocksHideThem;
+        if (!document.tiles.contains(placedBy.x, placedBy.y)) return 0;  // the user has pushed them out
+        if (!isCovered()) return isOne ? StandsTooFar : StandTooFar;
+    }
+    return isOne ? StandsBehind : StandBehind;
 }
 
 // The last one: it has what the file held last.

@@ -150,7 +150,7 @@ TEST_F(FirstStrokes, SayWhereCutoutsHaveGone) {
             const VumoDocument& document;
             double up;
             std::uint32_t reason;
-        } cases[] = {{*panorama, 150, tooFar}, {*room, 20, behind}};
+        } cases[] = {{*panorama, 150, tooFar}, {*room, 20, behind}, {*room, 150, behind}};
         for (const auto& [document, up, reason] : cases) {
             const VumoView& view = *static_cast<const MacVumoDocument&>(document).views()[0];
             view.window().select();
@@ -161,15 +161,18 @@ TEST_F(FirstStrokes, SayWhereCutoutsHaveGone) {
             click({middle.x, middle.y + 150});
             EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), 2);
             EXPECT_NE(status(view), Zuv::MessageText(reason));
+            key(U'z', CommandKey);
+            key(U'z', CommandKey);
         }
         const VumoView& view = *room->views()[0];
+        drawIn(view);
         MultiCutoutPanel()->settings.record.mode = MultiCutoutSettings::Grid;
         ChooseTool(ToolMode::MultiCutout);
         drawIn(view);
-        EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 6);
+        EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 5);
         key(U'z', CommandKey);
         click(middleOf(view.contentView()));
-        EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 2);
+        EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 1);
         EXPECT_EQ(status(view), Zuv::MessageText(dragThem));
     });
 }
