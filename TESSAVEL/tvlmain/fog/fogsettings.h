@@ -25,6 +25,7 @@ struct FogSettings {
     };
 
     static constexpr double Farthest = 1e15;            // of all lengths
+    static constexpr double MostElevation = 2;          // of fullElev and noneElev
     static std::span<const int> typesOf(bool centred);  // in the order of their lists
 
     int fogType = FogDepth;

@@ -23,7 +23,7 @@ struct MatteSettings {
         std::uint8_t tolerance = 32;
         bool enabled = true;
     } red, green, blue;
-    int hueTolerance = 45;        // degrees, 0 to 359
+    int hueTolerance = 45;        // degrees
     int lightnessTolerance = 10;  // this and the next in percent
     int saturationTolerance = 10;
     bool hueEnabled = true, lightnessEnabled = true, saturationEnabled = true;

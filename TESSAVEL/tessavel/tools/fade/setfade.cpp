@@ -149,7 +149,9 @@ Row number(int id) {
         },
         [](SetFog& p, const Number& number) {
             if constexpr (Direction != nullptr)
-                if (isElevation(p)) return change<Direction>(p, std::clamp(number.value, -2.0, 2.0));
+                if (isElevation(p))
+                    return change<Direction>(
+                        p, std::clamp(number.value, -Fade::MostElevation, Fade::MostElevation));
             constexpr double least = Direction != nullptr ? -Fade::Farthest : 0;
             change<Length>(p, std::clamp(number.value, least, Fade::Farthest));
         });
@@ -247,6 +249,7 @@ std::span<const Row> SetFog::controlRows() {
         pickButton<FogPart::None>(156),
 
         number<&Fade::range>(121).shownWhen(isNot<isOnScreen>),
+        // A field for whole numbers goes no farther.
         Rows::whole<&Fade::range2D>(125, {0, 1e9, 0, 1000}).shownWhen(isOnScreen),
         unitLabel(122),
         pickButton<FogPart::Range>(123),

@@ -141,7 +141,7 @@ std::span<const Row> SetLight::advancedRows() {
         length<&Light::dirRange>(302).enabledWhen(isIdleAnd<hasFixedRange>),
         UnitRow<SetLight>(303),
         pickButton<LightPart::Range>(304, hasFixedRange),
-        Rows::degrees<&Light::coneAngle>(401, {1, 180}),
+        Rows::degrees<&Light::coneAngle>(401, {1, 180}),  // one of 0° lights nothing
         Rows::check<&Light::fixedDirection>(501),
         Row::vector(502, true, valueOf<&Light::normal>,
                     [](SetLight& p, const Zuv::Vector<3>& direction) {

@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/palettes.h"
+#include "tessavel/tools/matte/mattetable.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tvlmain/document/document.h"
@@ -86,9 +87,9 @@ std::span<const Row> LockPalette::controlRows() {
                    hue = Settings::HueLightnessSaturation;
     static const Row rows[] = {
         Row::plain(1).enabledWhen(isOpen<PlaneLock>),
-        Rows::whole<&Settings::planeTolerance>(2, {1, 100}).enabledWhen(isOpen<PlaneLock>),
+        Rows::whole<&Settings::planeTolerance>(2, MatteTable).enabledWhen(isOpen<PlaneLock>),
         Row::plain(3).enabledWhen(isOpen<OrientationLock>),
-        Rows::whole<&Settings::angle>(4, {1, 90}).enabledWhen(isOpen<OrientationLock>),
+        Rows::whole<&Settings::angle>(4, MatteTable).enabledWhen(isOpen<OrientationLock>),
         Row::plain(5).enabledWhen(isOpen<ColourLock>),
         Rows::list<&Settings::colourMode>(6).enabledWhen(isOpen<ColourLock>),
 
@@ -103,11 +104,11 @@ std::span<const Row> LockPalette::controlRows() {
         ofMode<each>(Rows::whole<&Settings::blue, &OneChannel::tolerance>(12, {0, 255})),
 
         ofMode<hue>(Rows::check<&Settings::hueEnabled>(24)),
-        ofMode<hue>(Rows::whole<&Settings::hueTolerance>(25, {0, 359})),
+        ofMode<hue>(Rows::whole<&Settings::hueTolerance>(25, MatteColourTable)),
         ofMode<hue>(Rows::check<&Settings::lightnessEnabled>(26)),
-        ofMode<hue>(Rows::whole<&Settings::lightnessTolerance>(27, {0, 100})),
+        ofMode<hue>(Rows::whole<&Settings::lightnessTolerance>(27, MatteColourTable)),
         ofMode<hue>(Rows::check<&Settings::saturationEnabled>(28)),
-        ofMode<hue>(Rows::whole<&Settings::saturationTolerance>(29, {0, 100})),
+        ofMode<hue>(Rows::whole<&Settings::saturationTolerance>(29, MatteColourTable)),
 
         Row::check(14, valueOf<&Settings::useMaterialList>,
                    [](LockPalette& p, bool on) {

@@ -6,6 +6,7 @@
 
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/matte/lockpalette.h"
+#include "tessavel/tools/matte/mattetable.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -13,16 +14,6 @@
 #include "zuvcore/format.h"
 
 namespace {
-
-template <LockBits Lock>
-bool isLocked(const MatteSettings&) {
-    return (Toolbox().lockMask & Lock) != 0;
-}
-
-constexpr Setting<MatteSettings> tolerances[] = {
-    {L"PlaneTolerance", &MatteSettings::planeTolerance, 1, 100, isLocked<PlaneLock>},
-    {L"Angle", &MatteSettings::angle, 1, 90, isLocked<OrientationLock>},
-};
 
 std::wstring materialKey(int index) { return Zuv::FormatWideString(L"Material%d", index); }
 
@@ -57,9 +48,9 @@ void CSetMatte::load() {
     if (isStyle && !Toolbox().lockMask) return;
     matte.useRestore = getInt(L"UseRestore", 0) == 1;
     matte.invert = getInt(L"Invert", 0) == 1;
-    if (!isStyle || isLocked<MaterialLock>(matte)) loadMaterials();
-    loadTable(tolerances, matte);
-    if (!isStyle || isLocked<ColourLock>(matte)) loadColours();
+    if (!isStyle || IsLocked<MaterialLock>(matte)) loadMaterials();
+    loadTable(MatteTable, matte);
+    if (!isStyle || IsLocked<ColourLock>(matte)) loadColours();
 }
 
 void CSetMatte::loadMaterials() {
@@ -84,8 +75,8 @@ void CSetMatte::save() const {
     putInt(L"MaterialCount", count);
     for (int i = 0; i < count; ++i) putString(materialKey(i).c_str(), matte.materialPatterns[std::size_t(i)]);
     putInt(L"IncludeBackground", hasList && matte.includeBackground);
-    saveTable(tolerances, matte);
-    if (!isStyle || isLocked<ColourLock>(matte)) saveColours();
+    saveTable(MatteTable, matte);
+    if (!isStyle || IsLocked<ColourLock>(matte)) saveColours();
 }
 
 void CSetMatte::loadColours() {
@@ -110,9 +101,10 @@ void CSetMatte::loadColours() {
         matte.hueEnabled = on1 != 0;
         matte.lightnessEnabled = on2 != 0;
         matte.saturationEnabled = on3 != 0;
-        matte.hueTolerance = std::clamp(value1, 0, 359);
-        matte.lightnessTolerance = std::clamp(value2, 0, 100);
-        matte.saturationTolerance = std::clamp(value3, 0, 100);
+        matte.hueTolerance = value1;
+        matte.lightnessTolerance = value2;
+        matte.saturationTolerance = value3;
+        LimitSettings(MatteColourTable, matte);
     } else {
         return;
     }

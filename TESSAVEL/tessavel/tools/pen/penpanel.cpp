@@ -1,6 +1,7 @@
 #include "platform/eventkinds.h"
 #include "platform/interfacefile.h"
 #include "tessavel/documentwindow/frontdocument.h"
+#include "tessavel/tools/pen/pentable.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
@@ -53,15 +54,18 @@ std::span<const Row> SetPen::typeRows() {
 }
 
 std::span<const Row> SetPen::detailRows() {
+    constexpr const auto& thickness = RowOf<&PenSettings::thickness>(PenLineTable);
     static const Row rows[] = {
         Row::check(
             11, [](SetPen& p) { return p.settings.pen.antiAlias; }, change<SetPenAntiAlias>)
             .enabledWhen(isIdle),
         Row::integer(
-            301, {1, 100}, [](SetPen& p) { return p.settings.pen.thickness; }, change<SetPenThickness>)
+            301, {thickness.least(), thickness.most()}, [](SetPen& p) { return p.settings.pen.thickness; },
+            change<SetPenThickness>)
             .shownWhen(isOnPicture)
             .enabledWhen([](SetPen& p) { return isIdle(p) && hasEdge(p); }),
         Row::decimal(
+            // In the unit that is shown, of which no limit is known here: the setter has them.
             302, {0, 1e15, 0.001, 1000, SliderScale::Logarithmic, 3},
             [](SetPen& p) { return p.settings.pen.width / Zuv::MillimetresPerUnit(FrontDisplayUnit()); },
             change<SetPenWidth>)

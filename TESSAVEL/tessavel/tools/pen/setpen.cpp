@@ -4,32 +4,11 @@
 #include <cmath>
 
 #include "tessavel/documentwindow/frontdocument.h"
+#include "tessavel/tools/pen/pentable.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/units.h"
-
-namespace {
-
-constexpr int ThickestLine = 100;                                    // in pixels
-constexpr double LeastWidth = 0.001, MostWidth = 999999986991104.0;  // in millimetres
-
-constexpr Setting<PenSettings> lineTable[] = {
-    {L"AntiAlias", &PenSettings::antiAlias},
-    {L"Threed", &PenSettings::threed},
-    {L"Thickness", &PenSettings::thickness, 1, ThickestLine,
-     [](const PenSettings& pen) { return !pen.threed; }},
-    {L"Width", &PenSettings::width, LeastWidth, MostWidth, [](const PenSettings& pen) { return pen.threed; }},
-};
-constexpr Setting<ShapeSettings> shapeTable[] = {
-    {L"Filled", &ShapeSettings::filled},
-    {L"Angle", &ShapeSettings::angle},
-};
-constexpr Setting<PenSettings> polygonTable[] = {
-    {L"FilledPoly", &PenSettings::filledPoly, [](const PenSettings& pen) { return pen.polyline; }},
-};
-
-}  // namespace
 
 void CSetPen::apply() const {
     if (Toolbox().toolMode != ToolMode::Pen) return;
@@ -48,10 +27,10 @@ void CSetPen::reset() {
 
 void CSetPen::load() {
     const bool isStyle = GlobalSettingsStore().hasStyle();
-    loadTable(lineTable, pen);
+    loadTable(PenLineTable, pen);
     shareWithShape();
     takeType(getInt(L"Type", PenLines));
-    if (!isStyle || drawsShapes) loadTable(shapeTable, shape);
+    if (!isStyle || drawsShapes) loadTable(PenShapeTable, shape);
     if (isStyle && drawsShapes) return;
 
     const int place = getInt(L"ConstraintType", 0);
@@ -61,19 +40,19 @@ void CSetPen::load() {
         pen.constraintType = ListedConstraints[place];
     if (!isStyle || pen.constraintType == Constraint::Axis)
         takeAxis(getVector(L"ConstraintAxis", pen.constraintAxis));
-    loadTable(polygonTable, pen);
+    loadTable(PenPolygonTable, pen);
 }
 
 void CSetPen::save() const {
     const bool isStyle = GlobalSettingsStore().hasStyle();
-    saveTable(lineTable, pen);
+    saveTable(PenLineTable, pen);
     putInt(L"Type", type());
-    if (!isStyle || drawsShapes) saveTable(shapeTable, shape);
+    if (!isStyle || drawsShapes) saveTable(PenShapeTable, shape);
     if (isStyle && drawsShapes) return;
 
     putInt(L"ConstraintType", PlaceOfConstraint(pen.constraintType));
     if (!isStyle || pen.constraintType == Constraint::Axis) putVector(L"ConstraintAxis", pen.constraintAxis);
-    saveTable(polygonTable, pen);
+    saveTable(PenPolygonTable, pen);
 }
 
 void CSetPen::turn(int degrees) {
@@ -126,13 +105,15 @@ void SetPenAntiAlias(CSetPen& settings, bool antiAlias) {
 }
 
 void SetPenThickness(CSetPen& settings, int pixels) {
-    settings.pen.thickness = settings.shape.thickness = std::clamp(pixels, 1, ThickestLine);
+    settings.pen.thickness = settings.shape.thickness =
+        int(RowOf<&PenSettings::thickness>(PenLineTable).nearest(pixels));
     settings.apply();
 }
 
 void SetPenWidth(CSetPen& settings, double width) {
     const double unit = Zuv::MillimetresPerUnit(FrontDisplayUnit());
-    settings.pen.width = settings.shape.width = float(std::clamp(width * unit, LeastWidth, MostWidth));
+    settings.pen.width = settings.shape.width =
+        float(RowOf<&PenSettings::width>(PenLineTable).nearest(width * unit));
     settings.apply();
 }
 
