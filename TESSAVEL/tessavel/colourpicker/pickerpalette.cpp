@@ -61,6 +61,7 @@ void addStandardColours(ColourPalette& palette) {
 
 void PickerPalette::load() {
     GetPrefColourPickerSliderMode(model);
+    if (model < Rgb || model >= ModelEnd) model = Rgb;
     int storedGrid = 1;
     Zuv::IntPoint cell;
     // Only what makes sense together.

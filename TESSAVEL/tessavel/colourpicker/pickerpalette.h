@@ -12,7 +12,7 @@ public:
     PickerPalette();
     ~PickerPalette();
 
-    enum Model : int { Rgb = 1, Hls = 2, Hsv = 3, Lab = 4 };
+    enum Model : int { Rgb = 1, Hls = 2, Hsv = 3, Lab = 4, ModelEnd };
 
     ColourPalette colours;
     int model = Rgb;                      // in which colours are told as numbers

@@ -21,13 +21,13 @@ void hideItems(Menu menu, int first, int count) {
 
 void prepareMaterialMenu(Menu menu) {
     bool materials = true;
-    int position = 1;
+    int position = PixelAndDepth;
     GetPrefStatusbarMaterialVisible(materials);
     GetPrefInfoPosMode(position);
     menu.findCommand("sMat"_code).setChecked(materials);
     menu.findCommand("sImg"_code).setChecked(!materials);
-    menu.findCommand("pDep"_code).setChecked(position == 1);
-    menu.findCommand("pXyz"_code).setChecked(position == 2);
+    menu.findCommand("pDep"_code).setChecked(position == PixelAndDepth);
+    menu.findCommand("pXyz"_code).setChecked(position == PointInScene);
 }
 
 // The planes of cutouts are for whoever looks for a fault.

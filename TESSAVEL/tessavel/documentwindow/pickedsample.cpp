@@ -102,6 +102,7 @@ RgbPixel SampleColourUnderCursor() {
 
 void ShowColourTag(Point where) {
     constexpr std::uint32_t texts[] = {10515, 10516, 10517, 10514};  // by model, with three numbers
+    static_assert(std::size(texts) == PickerPalette::ModelEnd - PickerPalette::Rgb);
     const int model = TheApp().lasting<PickerPalette>().model;
     const auto& numbers = NumbersOf(ColourEx(SampleColourUnderCursor()), model).values;
     const std::wstring text = Zuv::FormatWideString(Zuv::MessageText(texts[model - PickerPalette::Rgb]),

@@ -123,9 +123,9 @@ void VumoView::refreshStatus(const PixelPoint* mouse) {
 
 std::wstring VumoView::describePosition(PixelPoint pixel) const {
     const PickedPoint point = GetPickedPoint();
-    int how = 1;
+    int how = PixelAndDepth;
     GetPrefInfoPosMode(how);
-    if (how == 1)
+    if (how == PixelAndDepth)
         return Zuv::FormatWideString(L"%d/%d %ls", pixel.x, pixel.y,
                                      document().depthText(pixel, point.depth));
     if (point.depth == NoDepth) return {};

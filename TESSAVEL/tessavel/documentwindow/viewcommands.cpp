@@ -124,8 +124,8 @@ const ViewCommand commands[] = {
      [](VumoView& v) { return v.zoomHistory().canGoForward(); }},
     {"zOpr"_code, [](VumoView& v) { v.zoomBack(); }, [](VumoView& v) { return v.zoomHistory().canGoBack(); }},
 
-    {"pDep"_code, [](VumoView&) { showPosition(1); }, always},
-    {"pXyz"_code, [](VumoView&) { showPosition(2); }, always},
+    {"pDep"_code, [](VumoView&) { showPosition(PixelAndDepth); }, always},
+    {"pXyz"_code, [](VumoView&) { showPosition(PointInScene); }, always},
     {"sImg"_code, [](VumoView&) { showMaterials(false); }, always},
     {"sMat"_code, [](VumoView&) { showMaterials(true); }, always},
 };

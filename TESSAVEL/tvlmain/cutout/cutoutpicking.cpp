@@ -131,9 +131,9 @@ const CFloatingCutoutItemImp* CFloatingCutoutImp::findSharedSource(const std::ws
 
 CutoutOutline CutoutOutlineOf(const RasterTexture* image) {
     if (!image) return {};
-    std::int32_t traced = 2;
+    std::int32_t traced = PictureCursor;
     GetPrefCutoutCursor(traced);
-    if (traced != 0) return image->outline(false);
+    if (traced != FrameCursor) return image->outline(false);
     const int w = image->width(), h = image->height();
     return {{{0, 0}, {w, 0}, {w, h}, {0, h}, {0, 0}}};
 }

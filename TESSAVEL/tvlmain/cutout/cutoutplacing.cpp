@@ -213,9 +213,9 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     data->strokePoint = strokeStart;
     data->goesByPicture = placing.coverage || goesByPicture();
     if (!isModel) data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);
-    std::int32_t outlines = 0;
+    std::int32_t outlines = FrameCursor;
     GetPrefCutoutCursor(outlines);
-    if (outlines != 0) data->imageSource = source_.image;
+    if (outlines != FrameCursor) data->imageSource = source_.image;
     data->light = placing.light.value_or(PresentCutoutLight(document, settings_, settings_.shadows));
     const auto item = Zuv::MakeHandle<CFloatingCutoutItemImp>(data, source_, settings_, isText_);
     if (placing.previous) item->setOrder(placing.previous->order());

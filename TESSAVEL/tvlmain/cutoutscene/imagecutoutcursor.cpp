@@ -10,10 +10,9 @@
 namespace {
 
 bool wantsPictures() {
-    constexpr std::int32_t pictures = 2;
-    std::int32_t wanted = pictures;
+    std::int32_t wanted = PictureCursor;
     GetPrefCutoutCursor(wanted);
-    return wanted == pictures;
+    return wanted == PictureCursor;
 }
 
 // That of the last cutout: hovering, pressing and dragging each make a cursor of their own for it.

@@ -19,6 +19,10 @@ bool ReadPrefColour(std::wstring_view section, std::wstring_view key, RgbPixel& 
 void WritePrefColour(std::wstring_view section, std::wstring_view key, const RgbPixel& value);
 using PrefColour = PrefEntry<RgbPixel, ReadPrefColour, WritePrefColour>;
 
+// What the status bar shows of the position, and what of a cutout hangs on the mouse.
+enum PositionShown : int { PixelAndDepth = 1, PointInScene, PositionShownEnd };
+enum CutoutCursor : int { FrameCursor, OutlineCursor, PictureCursor, CutoutCursorCount };
+
 #define READ_PREFERENCE(Type, Section, Key, ...) bool GetPref##Key(Type::Value& value);
 #define PREFERENCE(Type, Section, Key, ...)          \
     READ_PREFERENCE(Type, Section, Key, __VA_ARGS__) \

@@ -15,12 +15,12 @@ PREFERENCE(PrefInt, Settings, DisplayUnitType, 2, InRange<1, Zuv::LengthUnitCoun
 PREFERENCE(PrefSize, Settings, CubicViewSize, {})
 READ_PREFERENCE(PrefRect, Settings, DefaultWindowSize, {})
 READ_PREFERENCE(PrefBool, Settings, FitWindowResize, true)
-PREFERENCE(PrefInt, Settings, InfoPosMode, 1, InRange<1, 2>)  // what the status bar shows of the position
+PREFERENCE(PrefInt, Settings, InfoPosMode, PixelAndDepth, InRange<PixelAndDepth, PositionShownEnd - 1>)
 PREFERENCE(PrefBool, Settings, StatusbarMaterialVisible, true)
 PREFERENCE(PrefBool, Settings, DisplayLockToggles, true)
 READ_PREFERENCE(PrefBool, Settings, TabletEraserEnable, true)
 READ_PREFERENCE(PrefInt, Settings, TabletEraserCursor, 3)
-PREFERENCE(PrefInt, Settings, CutoutCursor, 2, InRange<0, 2>)
+PREFERENCE(PrefInt, Settings, CutoutCursor, PictureCursor, InRange<0, CutoutCursorCount - 1>)
 READ_PREFERENCE(PrefInt, Settings, MaxTextureSamples, 5)
 READ_PREFERENCE(PrefInt, Settings, IconFileSize, 48)  // pixels of a style's picture
 
@@ -52,7 +52,7 @@ PREFERENCE(PrefInt, Settings, PaletteSort, 0)
 PREFERENCE(PrefInt, Settings, PaletteView, 0)
 PREFERENCE(PrefInt, Settings, PaletteGrid, 0)
 PREFERENCE(PrefSize, Settings, PalettePatch, {})
-PREFERENCE(PrefInt, Settings, ColourPickerSliderMode, 1, InRange<1, 4>)
+PREFERENCE(PrefInt, Settings, ColourPickerSliderMode, 1)
 
 // ---- Style browser, selector and recorder
 PREFERENCE(PrefBool, Settings, StyleBrowserVisible, true)
