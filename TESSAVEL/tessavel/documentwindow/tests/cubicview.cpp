@@ -118,7 +118,10 @@ TEST_F(Panorama, AtRestItUsesAllPixelsOfAFineScreen) {
         view->invalidate(FaceRects(*document).plus({spot, spot}), false);
     };
     mark({130, 120});
-    EXPECT_TRUE(soon([&] { return mostRed({130, 120}) > 200; }));
+    EXPECT_TRUE(soon([&] {
+        pass(0.3);  // each look draws the view, which waits for rest after that
+        return mostRed({130, 120}) > 200;
+    }));
     mark({110, 140});
     EXPECT_GT(mostRed({110, 140}), 200) << "painted there at once";
 }
