@@ -13,6 +13,8 @@ constexpr bool IsFlatBrush(int kind) { return !IsSurfaceBrush(kind); }
 constexpr bool IsDrawnBrush(int kind) { return !IsImageBrush(kind) && !IsMultiImageBrush(kind); }
 constexpr bool IsBristleBrush(int kind) { return kind == BristleBrush; }
 
+inline constexpr double WidestSpacing = 10;  // of what can be set. Styles may lay marks farther apart.
+
 // Once the type is known.
 inline constexpr Setting<BrushSettings> BrushTable[] = {
     Setting<BrushSettings>{L"ModelSize", &BrushSettings::modelSize, LeastModelSize, LargestModelSize,
@@ -31,7 +33,7 @@ inline constexpr Setting<BrushSettings> BrushTable[] = {
         .ifMissing(0),
     {L"Angle", &BrushSettings::angle},
     {L"Spaced", &BrushSettings::spaced},
-    {L"Spacing", &BrushSettings::spacing, 0.01, 10},
+    {L"Spacing", &BrushSettings::spacing, 0.01, 1e9},
     Setting<BrushSettings>{L"Continuous", &BrushSettings::continuous}.ifMissing(0),
     Setting<BrushSettings>{L"Follows", &BrushSettings::follows}.ifMissing(0),
 };

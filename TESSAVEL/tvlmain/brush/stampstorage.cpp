@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "tvlmain/brush/brushtable.h"
 #include "tvlmain/brush/marklist.h"
 #include "tvlmain/brush/strokestorage.h"
-#include "tvlmain/styles/settingstable.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ bool isOnSurface(const BrushSettings& stamp) { return IsSurfaceBrush(stamp.type)
 constexpr Setting<BrushSettings> table[] = {
     {L"Vertical", &BrushSettings::vertical, isOnSurface},
     {L"Spaced", &BrushSettings::spaced},
-    {L"Spacing", &BrushSettings::spacing, 0.01, 1e9},
+    RowOf<&BrushSettings::spacing>(BrushTable),
     {L"Continuous", &BrushSettings::continuous},
     {L"Follows", &BrushSettings::follows},
 };

@@ -55,6 +55,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
             })
             .shownWhen(isFlat),
         Row::decimal(
+            // In the unit that is shown; the setter knows the limits.
             304, {0.001, LargestModelSize, 0.001, 1000, SliderScale::Logarithmic, 3},
             [](SetBrush& panel) {
                 return brushOf(panel).modelSize / Zuv::MillimetresPerUnit(FrontDisplayUnit());

@@ -61,7 +61,8 @@ void SetBrushSpacingMode(CBrushStyle& style, int mode) {
 }
 
 void SetBrushSpacing(CBrushStyle& style, double sizes) {
-    style.change(&BrushSettings::spacing, RowOf<&BrushSettings::spacing>(BrushTable).nearest(sizes));
+    const double least = RowOf<&BrushSettings::spacing>(BrushTable).least();
+    style.change(&BrushSettings::spacing, std::clamp(sizes, least, WidestSpacing));
 }
 
 void SetBrushConstraintAxis(CBrushStyle& style, const Zuv::Vector<3>& axis) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "tessavel/tools/brush/brushsetters.h"
 #include "tessavel/tools/recordrows.h"
 #include "tvlmain/brush/brushtable.h"
@@ -30,8 +32,11 @@ struct StrokeRows : RecordRows<Panel> {
     }
     static Row spacing(int id) {
         return Row::integer(
-                   id, InPercent(LimitsOf<&BrushSettings::spacing>(BrushTable, 0.01, 2)),
-                   [](Panel& panel) { return Zuv::RoundToPixel(panel.settings.brush.spacing * 100); },
+                   id,
+                   InPercent({RowOf<&BrushSettings::spacing>(BrushTable).least(), WidestSpacing, 0.01, 2}),
+                   [](Panel& panel) {
+                       return Zuv::RoundToPixel(std::min(panel.settings.brush.spacing, WidestSpacing) * 100);
+                   },
                    [](Panel& panel, int percent) { SetBrushSpacing(panel.settings, percent / 100.0); })
             .enabledWhen([](Panel& panel) { return isSpaced(panel) && !panel.isPicking(); });
     }

@@ -65,7 +65,7 @@ std::span<const Row> SetPen::detailRows() {
             .shownWhen(isOnPicture)
             .enabledWhen([](SetPen& p) { return isIdle(p) && hasEdge(p); }),
         Row::decimal(
-            // In the unit that is shown, of which no limit is known here: the setter has them.
+            // In the unit that is shown; the setter knows the limits.
             302, {0, 1e15, 0.001, 1000, SliderScale::Logarithmic, 3},
             [](SetPen& p) { return p.settings.pen.width / Zuv::MillimetresPerUnit(FrontDisplayUnit()); },
             change<SetPenWidth>)

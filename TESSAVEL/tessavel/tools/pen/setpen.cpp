@@ -67,7 +67,7 @@ int CSetPen::type() const {
 }
 
 void CSetPen::takeType(int type) {
-    if (type < -1 || type > PenPolyline) return;
+    if (type < -1 || type >= PenTypeCount) return;
     drawsShapes = type == PenRectangle || type == PenEllipse;
     if (drawsShapes)
         shape.kind = type == PenRectangle ? ShapeSettings::Rectangle : ShapeSettings::Ellipse;

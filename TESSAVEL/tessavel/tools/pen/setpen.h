@@ -7,7 +7,7 @@
 #include "tvlmain/shape/shape.h"
 
 // What the pen draws. Styles store these numbers.
-enum PenType { PenLines = 0, PenRectangle = 1, PenEllipse = 2, PenPolyline = 3 };
+enum PenType { PenLines = 0, PenRectangle = 1, PenEllipse = 2, PenPolyline = 3, PenTypeCount };
 
 class CSetPen final : public CToolStyle {
 public:

@@ -29,6 +29,7 @@ TEST_F(StoredBrush, ComesBackFromAStyle) {
     brush.constraintType = 1;
     brush.constraintAxis = {0, 1, 0};
     brush.twist = 90;
+    brush.spacing = 20;
     SaveBrushSettings(store, L"Brush", brush);
     EXPECT_FALSE(style->hasKey(L"Brush\\Size"));
     EXPECT_EQ(store.getInt(L"Brush", L"ConstraintType", 0), 2) << "files have the two the other way round";
@@ -40,6 +41,7 @@ TEST_F(StoredBrush, ComesBackFromAStyle) {
     EXPECT_EQ(back.constraintType, 1);
     EXPECT_EQ(back.constraintAxis, (Zuv::Vector<3>{0, 1, 0}));
     EXPECT_EQ(back.twist, 90);
+    EXPECT_EQ(back.withinLimits().spacing, 20) << "farther apart than can be set";
 }
 
 TEST_F(StoredBrush, OfAnOlderVersionMeansWhatItMeantThen) {

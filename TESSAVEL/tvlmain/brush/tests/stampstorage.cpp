@@ -64,6 +64,7 @@ TEST_F(StoredStamp, BrokenOneLoadsWithinTheLimits) {
         {L"whole", {}, &BrushSettings::multiScale, 1, 1},
         {L"too large", {{L"MultiScale", 50}}, &BrushSettings::multiScale, 10, 1},
         {L"no scale", {{L"MultiScale", 0}}, &BrushSettings::multiScale, 1, 1},
+        {L"far apart", {{L"Spacing", 20}}, &BrushSettings::spacing, 20, 1},
         {L"no distance", {{L"Spacing", 0}}, &BrushSettings::spacing, 0.01, 1},
         {L"no direction", {{L"ConstraintType", 2}, {L"ConstraintAxis", 0}}, &BrushSettings::spacing, 0.25, 1},
         {L"no size", {{L"MultiSize0", 0}}, &BrushSettings::multiScale, 1, 0},
