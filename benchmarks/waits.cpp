@@ -229,14 +229,17 @@ void light(Picture& picture) {
 
 // ---- Cutouts
 
-// Over a picture's lower part.
-struct Rows {
-    int count, across, down;
-    double size = 2000;  // of each, in millimetres
-};
+// In rows over a picture's lower part.
+std::vector<PixelPoint> placesFor(int count, int across, int down, const VumoDocument& document) {
+    std::vector<PixelPoint> places;
+    for (int i = 0; i < count; ++i)
+        places.push_back({document.width() / 8 + document.width() * 3 / 4 * (i % across) / (across - 1),
+                          document.height() * 6 / 10 + document.height() * 4 / 10 * (i / across) / down});
+    return places;
+}
 
 // As its file brings them back: each is placed, then all shadows are cast.
-void placeCutouts(Picture& picture, const Rows& rows, bool shadows) {
+void placeCutouts(Picture& picture, const std::vector<PixelPoint>& places, double millimetres, bool shadows) {
     constexpr int Side = 1000;
     std::vector<RgbPixel> colour(std::size_t(Side) * Side);
     for (std::size_t i = 0; i < colour.size(); ++i) colour[i] = {std::uint8_t(i), std::uint8_t(i / Side), 90};
@@ -245,15 +248,12 @@ void placeCutouts(Picture& picture, const Rows& rows, bool shadows) {
                                 false, Side, Side, false));
     picture.document.cutoutDefaults.lightDirection = Zuv::Vector<3>{-0.4, -1, 1.2}.unit();
     CutoutSettings settings;
-    settings.size = rows.size;
+    settings.size = millimetres;
     settings.hookPoint = {Side / 2.0, Side, 0};
     settings.shadows = shadows;
     VumoDocument& document = picture.document;
-    for (int i = 0; i < rows.count; ++i) {
+    for (const PixelPoint at : places) {
         const ShadowsWait later;
-        const PixelPoint at{
-            document.width() / 8 + document.width() * 3 / 4 * (i % rows.across) / (rows.across - 1),
-            document.height() * 6 / 10 + document.height() * 4 / 10 * (i / rows.across) / rows.down};
         const auto cutout = Cutout::createForImage(texture, settings, false);
         cutout->beginStroke(document, picture.view, {at.x, at.y});
         cutout->place(document, picture.view,
@@ -262,14 +262,20 @@ void placeCutouts(Picture& picture, const Rows& rows, bool shadows) {
     }
     PlacedCutouts(document)->renewShadows();
 }
-void openCutouts(Picture& picture) { placeCutouts(picture, {28, 7, 4}, true); }
+constexpr double Large = 2000, Small = 500;
+void openCutouts(Picture& picture) {
+    placeCutouts(picture, placesFor(28, 7, 4, picture.document), Large, true);
+}
 template <int count>
 void placeAndShow(Picture& picture) {
-    placeCutouts(picture, {count, 7, 4}, false);
+    placeCutouts(picture, placesFor(count, 7, 4, picture.document), Large, false);
     picture.document.flattenAll();
 }
-void placeCrowd(Picture& picture) { placeCutouts(picture, {400, 25, 16, 150}, true); }
-void placeOneMore(Picture& picture) { placeCutouts(picture, {1, 25, 16, 150}, true); }
+void placeCrowd(Picture& picture) {
+    placeCutouts(picture, placesFor(400, 25, 16, picture.document), Small, true);
+    picture.document.flattenAll();
+}
+void placeOneMore(Picture& picture) { placeCutouts(picture, {picture.floor()}, Small, true); }
 
 template <bool intoLayer>
 void mergeCutouts(Picture& picture) {
@@ -305,7 +311,7 @@ constexpr Wait waits[] = {
     {"Regions", regions, {{Print, 1}, {Panorama, 0.4}}},
     {"Light", light, {{Print, 0.5}, {Panorama, 0.25}}},
     {"28 cutouts with shadows", openCutouts, {{Photo, 3}}},
-    {"One more cutout among 400 with shadows", placeOneMore, {{Photo, 1}}, placeCrowd},
+    {"One more cutout among 400 with shadows", placeOneMore, {{Photo, 0.3}}, placeCrowd},
     {"Merging 28 cutouts", mergeCutouts<false>, {{Photo, 1}}, placeAndShow<28>},
     {"Merging 28 cutouts into a layer", mergeCutouts<true>, {{Photo, 1}}, placeAndShow<28>},
 };
