@@ -1,5 +1,6 @@
 #include "tessavel/documentwindow/viewstroke.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/clock.h"
@@ -10,6 +11,8 @@
 #include "tessavel/tools/toolboxstages.h"
 #include "toolkit/cancellablework.h"
 #include "tvlmain/brush/applicator.h"
+#include "tvlmain/compositing/depthtolerance.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentchange.h"
@@ -137,6 +140,7 @@ enum Reason : std::uint32_t {
     MixingKeepsPicture,
     FadeHidesIt,
     GrainHidesIt,
+    CutoutCoversIt,
 };
 
 std::uint32_t whyLightIsLost() {
@@ -173,6 +177,27 @@ bool hasLeftNothing(const PaintingState& state) {
     return state.hasLeftNothing() || (state.isPending() && state.canRedo());
 }
 
+// It may have touched a few pixels that nobody sees.
+bool isLostLight(const Applicator& applicator) {
+    return Toolbox().toolMode == ToolMode::Light && !applicator.hasLaidPaint();
+}
+
+// Whoever has just placed a cutout may want to paint on it.
+bool isCoveredByCutouts(VumoDocument& document) {
+    if (!document.floatingCutouts || document.currentLayer >= document.cutoutLayerPosition) return false;
+    const ToolMode tool = Toolbox().toolMode;
+    if (tool != ToolMode::Brush && tool != ToolMode::Pen && tool != ToolMode::Painter &&
+        tool != ToolMode::Stamp)
+        return false;  // others paint elsewhere, too
+    const DepthTolerance tolerance(document);
+    return std::ranges::all_of(document.paintingState.strokePoints(), [&](const StrokePoint& point) {
+        Zuv::Handle<CFloatingCutoutItem> cutout;
+        document.floatingCutouts->cutoutAt(cutout, {point.x, point.y}, 0, true);
+        return cutout && !LiesBehind(PlacedItem(cutout.get())->data().depthAt(point.x, point.y),
+                                     document.compositeDepthAt(point.x, point.y), tolerance);
+    });
+}
+
 }  // namespace
 
 std::wstring ViewStroke::whyNothingShows() const {
@@ -190,8 +215,10 @@ std::wstring ViewStroke::whyNothingShows() const {
         if (!reason && applicator && !applicator->hasStopped() && state.isPending()) {
             if (hasFadedAway(*applicator))
                 reason = FadeHidesIt;
-            else if (hasLeftNothing(state))
+            else if (hasLeftNothing(state) || isLostLight(*applicator))
                 reason = whyNothingHasChanged(applicator->hasLaidPaint());
+            else if (isCoveredByCutouts(view.document()))
+                reason = CutoutCoversIt;
         }
     }
     return reason ? Zuv::MessageText(reason) : std::wstring();

@@ -27,6 +27,16 @@ protected:
         constexpr int position = 3;
         return Control(view.window().findControl({"TSVL"_code, position})).text();
     }
+    // Just inside the edge of a letter.
+    static PixelPoint pixelOfText(const VumoDocument& document) {
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                Zuv::Handle<CFloatingCutoutItem> text;
+                document.floatingCutouts->cutoutAt(text, {x, y}, 0, true);
+                if (text) return {x + 1, y + 1};
+            }
+        return {};
+    }
     // Below its middle: in panoramas that is the ground.
     static void drawIn(const VumoView& view) {
         const Point middle = middleOf(view.contentView());
@@ -136,7 +146,7 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
 }
 
 TEST_F(FirstStrokes, SayWhereCutoutsHaveGone) {
-    constexpr std::uint32_t behind = 90216, dragThem = 90218, tooFar = 90219;
+    constexpr std::uint32_t behind = 90216, dragThem = 90218, tooFar = 90219, covered = 90227;
     setWorkspaceSize(1280, 800);
     runProgram([&] {
         ResetAllTools();
@@ -174,6 +184,14 @@ TEST_F(FirstStrokes, SayWhereCutoutsHaveGone) {
         click(middleOf(view.contentView()));
         EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 1);
         EXPECT_EQ(status(view), Zuv::MessageText(dragThem));
+
+        const PixelPoint onText = pixelOfText(*room);
+        ChooseTool(ToolMode::Brush);
+        click(::Testing::onWorkspace(view, onText.x, onText.y));
+        EXPECT_EQ(status(view), Zuv::MessageText(covered));
+        room->cutoutLayerPosition = 0;
+        click(::Testing::onWorkspace(view, onText.x, onText.y));
+        EXPECT_NE(status(view), Zuv::MessageText(covered)) << "now the layer lies above them";
     });
 }
 
