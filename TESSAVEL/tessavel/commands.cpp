@@ -18,7 +18,9 @@
 #include "tessavel/tools/toolcommands.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tessavel/web/lookforupdates.h"
+#include "toolkit/cancellablework.h"
 #include "toolkit/colourmanagement.h"
+#include "toolkit/progress.h"
 #include "toolkit/webpages.h"
 #include "tvlmain/document/enginecontext.h"
 #include "zuvcore/messages.h"
@@ -151,7 +153,11 @@ Status CTessavelApp::handleEvent(HandlerCall&, const Event& event) {
 
     if (event.is(Events::OpenDocuments)) {
         finishStartUp();
-        for (const auto& file : event.valueOr(Params::Files, {})) openChosenFile(file);
+        const CancellableWork all;
+        for (const auto& file : event.valueOr(Params::Files, {})) {
+            openChosenFile(file);
+            if (::UserCancelled()) break;
+        }
         return NoError;
     }
     if (event.is(Events::PrintDocuments)) {

@@ -85,7 +85,7 @@ void CTessavelApp::showOpenDialog() {
     options.filter = IsNamedAsVumo;
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() == NoError && dialog.action() == FileAction::Open)
-        for (const auto& file : dialog.files()) openChosenFile(file);
+        send(Event(Events::OpenDocuments).set(Params::Files, dialog.files()), EventTarget::application());
 }
 
 void CTessavelApp::printFiles(const std::vector<std::filesystem::path>& files) {

@@ -51,9 +51,9 @@ private:
 // Whether the user has pressed the cancel key. Looks at most five times a second; in between it lets one
 // redraw through and answers false.
 bool PollUserCancel();
-// Polls, then tells whether a cancel was found since ClearUserCancel.
+// Polls, then tells whether a cancel was found since the outermost work began; see cancellablework.h.
 bool UserCancelled();
-void ClearUserCancel();
+void ClearUserCancel();  // the user was asked, and wants to go on
 
 // Where progress is shown; the program installs it. Until then nothing shows, and the cancel key still works.
 class ProgressDisplay {

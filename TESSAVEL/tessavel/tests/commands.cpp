@@ -177,6 +177,14 @@ TEST_F(Commands, OpenRecentOpensTheFileThatItNames) {
         EXPECT_TRUE(app.documents()[0]->isSameFile(folder / "one.vmx"));
         EXPECT_FALSE(app.documents()[0]->isModified());
 
+        app.documents()[0]->close();
+        pass(0.25);  // the key is looked for five times a second
+        keyAhead(KeyChar::Escape);
+        send(Event(Events::OpenDocuments)
+                 .set(Params::Files, std::vector{folder / "one.vmx", folder / "two.vmx"}),
+             EventTarget::application());
+        EXPECT_TRUE(app.documents().empty()) << "Escape ends opening all";
+
         // Again, and it comes to the front; from another start, too.
         const VumoView* view = app.openDocumentFile(folder / "one.vmx");
         EXPECT_TRUE(startAgain({folder / "two.vmx", folder / "one.vmx"}));

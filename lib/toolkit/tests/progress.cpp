@@ -1,5 +1,4 @@
 #include "toolkit/progress.h"
-#include "toolkit/cancellablework.h"
 
 #include <gtest/gtest.h>
 
