@@ -16,6 +16,7 @@
 namespace {
 
 constexpr std::uint32_t ShiftKeys = Platform::ShiftKey | Platform::RightShiftKey;
+constexpr std::uint32_t ClickToEnd = 90228;
 constexpr int ShortestDrag = 10;  // in pixels, both directions together
 
 class ShapeImp final : public Shape {
@@ -84,7 +85,7 @@ bool ShapeImp::isLongEnough() const {
 void ShapeImp::endStroke(VumoDocument& document, VumoViewBase& view) {
     last.flags =
         (last.flags & ~ShiftKeys) | (Platform::currentModifiers() & ShiftKeys ? Platform::ShiftKey : 0);
-    if (!stopped && !isLongEnough()) return;  // the next click ends it
+    if (!stopped && !isLongEnough()) return ShowStatusMessage(ClickToEnd);
     if (!stopped) {
         document.paintingState.recordStrokePoint(last);
         paint(document, view);
