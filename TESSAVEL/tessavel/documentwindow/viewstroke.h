@@ -40,7 +40,6 @@ private:
     void addPoint(const StrokePoint& point);
     void paintWaitingPoints();
     void end();
-    std::wstring whyNothingShows() const;
 
     VumoView& view;
     std::vector<StrokePoint> waitingPoints;  // of moves that came in a row

@@ -140,3 +140,20 @@ Zuv::Handle<EffectTool> MakeFilter(const FilterSettings& s) {
             return nullptr;
     }
 }
+
+bool KeepsPicture(const FilterSettings& s) {
+    if (s.restore) return false;
+    switch (s.kind) {
+        case FilterSettings::Custom: {
+            FilterSettings::Weights only{};
+            only[2][2] = s.scale;
+            return s.weights == only && s.offset == 0;
+        }
+        case FilterSettings::Brightness:
+            return s.contrast == 0 && s.brightness == 0;
+        case FilterSettings::Hue:
+            return s.saturation == 0 && s.hue == 0;
+        default:
+            return false;
+    }
+}

@@ -9,6 +9,8 @@
 //
 //     SetCurrentEffectTool(MakeFilter(settings));
 Zuv::Handle<EffectTool> MakeFilter(const FilterSettings& settings);
+// Whether it gives each pixel the colour that it has, as some do until they are set up.
+bool KeepsPicture(const FilterSettings& settings);
 
 // The one among them that leaves few colours.
 Zuv::Handle<EffectTool> MakePosteriseFilter(const FilterSettings& settings);

@@ -10,6 +10,7 @@
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/multicutout/setmulticutout.h"
+#include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/water/setwater.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -77,6 +78,7 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
         Mixing,
         Fade,
         Grain,
+        LampReach = 90229,
     };
     const struct {
         const char* what;
@@ -104,6 +106,12 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
          },
          Smear},
         {"screen", [] { SetBlendMode(int(BlendType::Screen)); }, Mixing},
+        {"lamp that hangs high",
+         [] {
+             LightPanel()->settings.light.centrePickOffset = 1e6;
+             setLight<LightParameters::Point>();
+         },
+         LampReach},
         {"light on white",
          [] {
              SetBlendMode(int(BlendType::Screen));
@@ -219,6 +227,25 @@ TEST_F(FirstStrokes, ThatHaveLeftNothingAreDoneAgainWithOtherSettings) {
         key(U'z', CommandKey);
         EXPECT_FALSE(isDarkened());
         EXPECT_FALSE(document->paintingState.canUndo());
+    });
+}
+
+TEST_F(FirstStrokes, TellWhatTheUserCantSee) {
+    constexpr std::uint32_t keepsPicture = 90214, clickToEnd = 90228;
+    runProgram([&] {
+        const auto document = openPage(NewDocumentParams::Plan);
+        const VumoView& view = *document->views()[0];
+        ResetAllTools();
+        click(named(L"New layer"));
+        filter<FilterSettings::Brightness>();
+        drawIn(view);
+        EXPECT_EQ(status(view), Zuv::MessageText(keepsPicture)) << "but the layer has a copy of it now";
+        ChooseEffect(EffectType::Paint);
+        ChooseTool(ToolMode::Pen);
+        SetPenType(PenPanel()->settings, PenRectangle);
+        click(middleOf(view.contentView()));
+        EXPECT_EQ(status(view), Zuv::MessageText(clickToEnd));
+        key(KeyChar::Escape);
     });
 }
 
