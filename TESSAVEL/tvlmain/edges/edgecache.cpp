@@ -197,7 +197,7 @@ RgbaPixel EdgeCache::smooth(const StageRow& row, int i, std::uint8_t alpha) {
         if (unsigned(p.x) >= unsigned(colours.width()) || unsigned(p.y) >= unsigned(colours.height()))
             continue;
         const RgbaPixel c = colours.at(p.x, p.y);
-        const RgbPixel seen = OverWhite(c);
+        const RgbPixel seen = c.alpha == 255 ? RgbPixel{c.red, c.green, c.blue} : OverWhite(c);
         ++count, red += seen.red, green += seen.green, blue += seen.blue, alphas += c.alpha;
     }
     const float share = std::min(1.0f, 2 * (isUpright ? style.balance : 1 - style.balance));

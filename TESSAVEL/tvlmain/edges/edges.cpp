@@ -90,7 +90,7 @@ protected:
 
 private:
     RgbPixel compared(RgbaPixel p) const {
-        return smooths() ? OverWhite(p) : RgbPixel{p.red, p.green, p.blue};
+        return smooths() && p.alpha != 255 ? OverWhite(p) : RgbPixel{p.red, p.green, p.blue};
     }
     float strengthOf(RgbaPixel pixel, const std::array<RgbaPixel, 4>& beside) const {
         const RgbPixel own = compared(pixel);

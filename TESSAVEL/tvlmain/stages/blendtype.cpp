@@ -284,6 +284,17 @@ void withBlendType(int number, const Work& work) {
     }
 }
 
+// Whether a mark leaves all opaque. The first one takes nothing of what was there.
+FOR_NEWER_PROCESSORS bool staysOpaque(const std::uint8_t* alpha, const std::uint8_t* mixedAlpha,
+                                      const float* mark, const float* covered, int count) {
+    int clear = 0;
+    for (int i = 0; i < count; ++i) {
+        const int isFirst = mark[i] == covered[i];
+        clear |= (255 - alpha[i]) | ((255 - mixedAlpha[i]) & (isFirst - 1));
+    }
+    return clear == 0;
+}
+
 }  // namespace
 
 int BlendModeMessage(int type) {
@@ -356,10 +367,7 @@ FOR_NEWER_PROCESSORS void MixMarkRow(RgbPixel* __restrict mixed, const RgbPixel*
 
 void MixMarkRow(RgbPixel* mixed, std::uint8_t* mixedAlpha, const RgbPixel* paint, const std::uint8_t* alpha,
                 const float* mark, const float* covered, int count) {
-    int opaque = 1;  // all that is mixed: the first mark takes nothing of what was there
-    for (int i = 0; i < count; ++i)
-        opaque &= int(alpha[i] == 255) & (int(mixedAlpha[i] == 255) | int(mark[i] == covered[i]));
-    if (opaque) {
+    if (staysOpaque(alpha, mixedAlpha, mark, covered, count)) {
         MixMarkRow(mixed, paint, mark, covered, count);
         std::fill_n(mixedAlpha, count, std::uint8_t(255));
         return;

@@ -184,7 +184,7 @@ void Water::processRow(StageRow& row, int first, int end) {
     const PixelPoint start{row.x + first, row.y};
     const std::span<const WaterCell> wet = here.run(start.x, start.y);
     std::copy_n(under, count, gathered.under.data());
-    for (int i = 0; i < count; ++i) gathered.wetness[std::size_t(i)] = wetnessOf(wet[std::size_t(i)]);
+    std::copy_n(wet.data(), count, gathered.wet.data());
     const bool smears = smear > 0 && !isFirstMark;
     if (smears) findDragged(start, std::span(gathered.dragged).first(std::size_t(count)));
     TileHandle tile;
@@ -193,7 +193,7 @@ void Water::processRow(StageRow& row, int first, int end) {
         const PixelPoint p = CanonicalCubePixel(faceSize, {start.x + at, start.y});
         const std::size_t i = std::size_t(at);
         gathered.under[i] = *source->pixelForRead(p.x, p.y, tile);
-        gathered.wetness[i] = wetnessOf(here.read(p.x, p.y));
+        gathered.wet[i] = here.read(p.x, p.y);
         if (smears) findDragged(p, std::span(gathered.dragged).subspan(i, 1));
     });
 
@@ -204,13 +204,14 @@ void Water::processRow(StageRow& row, int first, int end) {
     const std::size_t before = painted.size();
     painted.resize(before + std::size_t(count));
     RgbaPixel* const mixed = painted.data() + before;
-    MixWetRow({.smear = smears ? smear : 0,
-               .pigment = pigmentColour,
-               .share = pigment,
-               .dryness = wetness,
-               .mean = meanWetness},
-              {{gathered.under.data(), std::size_t(count)}, gathered.dragged.data(), gathered.wetness.data()},
-              mixed);
-    for (int i = 0; i < count; ++i) lay(i, {mixed[i].red, mixed[i].green, mixed[i].blue}, mixed[i].alpha);
+    const bool isOpaque = MixWetRow(
+        {.smear = smears ? smear : 0,
+         .pigment = pigmentColour,
+         .share = pigment,
+         .dryness = wetness,
+         .mean = meanWetness},
+        {{gathered.under.data(), std::size_t(count)}, gathered.dragged.data(), gathered.wet.data()}, mixed);
+    for (int i = 0; i < count; ++i) result[i] = {mixed[i].red, mixed[i].green, mixed[i].blue};
+    for (int i = 0; !isOpaque && i < count; ++i) lay(i, result[i], mixed[i].alpha);
     runs.push_back({start.x, start.y, count});
 }

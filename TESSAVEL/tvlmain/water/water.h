@@ -60,7 +60,7 @@ private:
     struct {
         std::array<RgbaPixel, 256> under;  // no row of a tile is wider
         std::array<WaterCell, 256> dragged;
-        std::array<float, 256> wetness;
+        std::array<WaterCell, 256> wet;
     } gathered;  // for the row that is being painted
 
     int faceSize = 0;  // of a cube map

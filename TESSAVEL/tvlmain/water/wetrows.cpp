@@ -28,33 +28,52 @@ static_assert(sizeof(WaterCell) == sizeof(std::uint64_t) && std::endian::native 
 
 }  // namespace
 
-FOR_NEWER_PROCESSORS void MixWetRow(const WetMix& mix, const WetRow& row, RgbaPixel* __restrict result) {
+FOR_NEWER_PROCESSORS bool MixWetRow(const WetMix& mix, const WetRow& row, RgbaPixel* __restrict result) {
     const RgbaPixel* const under = row.under.data();
     const WaterCell* const dragged = row.dragged;
-    const float* const wetness = row.wetness;
+    const WaterCell* const wet = row.wet;
     const RgbaPixel pigmentPixel{mix.pigment.red, mix.pigment.green, mix.pigment.blue, 255};
     const std::uint32_t pigment = load<std::uint32_t>(&pigmentPixel);
     const float smear = mix.smear, base = mix.share * (1 + mix.dryness * mix.mean),
-                perWetness = mix.share * mix.dryness;
+                perWetness = mix.share * mix.dryness / WaterCell::Wettest;
     const int count = int(row.under.size());
+
+    // Most pictures are, and then there is much less to do.
+    std::uint32_t clear = 0;
     for (int i = 0; i < count; ++i) {
-        const std::uint32_t pixel = load<std::uint32_t>(under + i);
         const std::uint64_t cell = load<std::uint64_t>(dragged + i);
-        const std::uint32_t left = colourIn(cell);
-        const int alpha = int(pixel >> 24);
-        const float towards = samplesIn(cell) ? smear : 0;
-        const float share = within(base - perWetness * wetness[i], 1);
-        const auto onWhite = [&](int shift) {
-            return float(int(pixel >> shift & 255) * alpha / 255 + 255 - alpha);
-        };
-        const auto mixed = [&](int shift, float colour) {
-            const float smeared = within(colour + (channel(left, shift) - colour) * towards, 255);
-            return toChannel(smeared + (channel(pigment, shift) - smeared) * share, shift);
-        };
-        const std::uint32_t bits =
-            mixed(0, onWhite(0)) | mixed(8, onWhite(8)) | mixed(16, onWhite(16)) | mixed(24, float(alpha));
-        std::memcpy(static_cast<void*>(result + i), &bits, sizeof bits);
+        const std::uint32_t isSmeared = smear > 0 && samplesIn(cell) > 0;
+        clear |= ~load<std::uint32_t>(under + i) | (~colourIn(cell) & -isSmeared);
     }
+    const bool isOpaque = clear >> 24 == 0;
+
+    const auto mixAll = [&](auto onWhite, auto alphaOf) __attribute__((always_inline)) {
+        for (int i = 0; i < count; ++i) {
+            const std::uint32_t pixel = load<std::uint32_t>(under + i);
+            const std::uint64_t cell = load<std::uint64_t>(dragged + i);
+            const std::uint32_t left = colourIn(cell);
+            const float towards = samplesIn(cell) ? smear : 0;
+            const int wetness = int(load<std::uint64_t>(wet + i) & WaterCell::Wettest);
+            const float share = within(base - perWetness * float(wetness), 1);
+            const auto mixed = [&](int shift, float colour) {
+                const float smeared = within(colour + (channel(left, shift) - colour) * towards, 255);
+                return toChannel(smeared + (channel(pigment, shift) - smeared) * share, shift);
+            };
+            const std::uint32_t bits = mixed(0, onWhite(pixel, 0)) | mixed(8, onWhite(pixel, 8)) |
+                                       mixed(16, onWhite(pixel, 16)) | alphaOf(pixel, mixed);
+            std::memcpy(static_cast<void*>(result + i), &bits, sizeof bits);
+        }
+    };
+    if (isOpaque)
+        mixAll(channel, [](std::uint32_t, const auto&) { return 0xFF000000u; });
+    else
+        mixAll(
+            [](std::uint32_t pixel, int shift) {
+                const int alpha = int(pixel >> 24);
+                return float(int(pixel >> shift & 255) * alpha / 255 + 255 - alpha);
+            },
+            [](std::uint32_t pixel, const auto& mixed) { return mixed(24, float(int(pixel >> 24))); });
+    return isOpaque;
 }
 
 FOR_NEWER_PROCESSORS WetSum WetCells(std::span<WaterCell> cells, const float* __restrict coverage) {

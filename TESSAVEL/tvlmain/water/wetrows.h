@@ -15,14 +15,14 @@ struct WetMix {
     float dryness = 0, mean = 1;  // and more by this factor where it is drier than the mean
 };
 
-// One row; pixel i has its colour and wetness, and the cell that is dragged to it. The result is like the
-// colours in cells.
+// One row; pixel i has its colour and its cell, and the one that is dragged to it.
 struct WetRow {
     std::span<const RgbaPixel> under;
     const WaterCell* dragged;  // without samples where there is nothing
-    const float* wetness;
+    const WaterCell* wet;
 };
-void MixWetRow(const WetMix& mix, const WetRow& row, RgbaPixel* result);
+// The result is like the colours in cells. Tells whether all of it comes from what is opaque.
+bool MixWetRow(const WetMix& mix, const WetRow& row, RgbaPixel* result);
 
 // Wets cells by how much of them a mark covers. The sum of their wetness, and their number, are counted where
 // there is any coverage.
