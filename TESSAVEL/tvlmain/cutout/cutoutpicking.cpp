@@ -74,8 +74,8 @@ std::uint32_t WhyCutoutsAreUnseen(VumoDocument& document, const CutoutSet& cutou
     enum : std::uint32_t {
         StandsBehind = 90216,
         StandBehind,
-        StandsTooFar = 90219,
-        StandTooFar,
+        IsTooSmall = 90219,
+        AreTooSmall,
         LocksHideThem,
     };
     if (cutouts.empty()) return 0;
@@ -109,7 +109,7 @@ std::uint32_t WhyCutoutsAreUnseen(VumoDocument& document, const CutoutSet& cutou
     if (reached < speck) {
         if (hasLocks) return LocksHideThem;
         if (!document.tiles.contains(placedBy.x, placedBy.y)) return 0;  // the user has pushed them out
-        if (!isCovered()) return isOne ? StandsTooFar : StandTooFar;
+        if (!isCovered()) return isOne ? IsTooSmall : AreTooSmall;
     }
     return isOne ? StandsBehind : StandBehind;
 }

@@ -154,7 +154,7 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
 }
 
 TEST_F(FirstStrokes, SayWhereCutoutsHaveGone) {
-    constexpr std::uint32_t behind = 90216, dragThem = 90218, tooFar = 90219, covered = 90227;
+    constexpr std::uint32_t behind = 90216, dragThem = 90218, tooSmall = 90219, covered = 90227;
     setWorkspaceSize(1280, 800);
     runProgram([&] {
         ResetAllTools();
@@ -168,7 +168,7 @@ TEST_F(FirstStrokes, SayWhereCutoutsHaveGone) {
             const VumoDocument& document;
             double up;
             std::uint32_t reason;
-        } cases[] = {{*panorama, 150, tooFar}, {*room, 20, behind}, {*room, 150, behind}};
+        } cases[] = {{*panorama, 150, tooSmall}, {*room, 20, behind}, {*room, 150, behind}};
         for (const auto& [document, up, reason] : cases) {
             const VumoView& view = *static_cast<const MacVumoDocument&>(document).views()[0];
             view.window().select();
