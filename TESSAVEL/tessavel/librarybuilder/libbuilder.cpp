@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "platform/filedialog.h"
 #include "platform/files.h"
@@ -20,6 +21,7 @@
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/toolskept.h"
+#include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/units.h"
@@ -37,6 +39,18 @@ constexpr ImportPurpose purposes[] = {ImportPurpose::Texture, ImportPurpose::Cut
 
 void showFailure(const std::wstring& message, const fs::path& file) {
     AlertText(message, displayName(file), AlertKind::Caution);
+}
+
+void tellDamaged(const std::vector<fs::path>& files) {
+    constexpr std::uint32_t someAreDamaged = 90230, andMore = 90066;
+    constexpr std::size_t mostTold = 10;
+    if (files.empty()) return;
+    std::wstring names;
+    for (const fs::path& file : files | std::views::take(mostTold))
+        names += (names.empty() ? L"" : L"\n") + Zuv::TextFromPath(file);
+    if (files.size() > mostTold)
+        names += L'\n' + Zuv::FormatWideString(Zuv::MessageText(andMore), int(files.size() - mostTold));
+    AlertText(Zuv::MessageText(someAreDamaged), names, AlertKind::Caution);
 }
 
 // The user's tools and the recorder are as before on every way out.
@@ -262,6 +276,7 @@ bool LibBuilder::run() {
         return false;
     }
     if (done->total() > 0) RevealStyleItem(OpenStyleLibrary(target));
+    tellDamaged(done->damaged());
     return true;
 }
 

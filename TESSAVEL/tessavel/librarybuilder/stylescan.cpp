@@ -76,7 +76,9 @@ void StyleScan::addStyle(const fs::path& file, const std::function<void(const st
     if (!style) style = category->addStyle(category->uniqueCopyName(name));
     if (!style) return;
     tell(style->name());
-    if (!make(*style, Zuv::TextFromPath(file))) category->removeStyle(*style);
+    if (make(*style, Zuv::TextFromPath(file))) return;
+    category->removeStyle(*style);
+    if (!UserCancelled()) damagedFiles.push_back(file.lexically_relative(source));
 }
 
 // Files at the top have one that is called like the source; those below are called like their folders.

@@ -32,6 +32,8 @@ public:
     int total() const { return fileCount; }
     int percent() const { return fileCount > 0 ? int(100L * done / fileCount) : 0; }
     StyleLib& target() const { return *library; }
+    // Those that can't be read, from the folder on. They have no styles.
+    const std::vector<std::filesystem::path>& damaged() const { return damagedFiles; }
 
 private:
     struct Folder {
@@ -54,4 +56,5 @@ private:
     std::size_t position = 0;                   // in it
     StyleCat* category = nullptr;               // for its files, once there is one
     int fileCount = 0, done = 0;
+    std::vector<std::filesystem::path> damagedFiles;
 };

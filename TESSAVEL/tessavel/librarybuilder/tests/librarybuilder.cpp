@@ -37,7 +37,6 @@ protected:
             makePicture(pictures / file);
         fs::copy_file(pictures / "stone.png", pictures / "Stone.PNG");
         EXPECT_EQ(replaceFile(pictures / "notes.txt", "no picture"), NoError);
-        EXPECT_EQ(replaceFile(pictures / "Empty/damaged.png", "\x89PNG\r\n\x1a\n no more"), NoError);
         fs::create_directory_symlink(pictures, pictures / "Walls/round");
     }
     ~LibraryBuilder() override { fs::remove_all(folder); }
@@ -96,7 +95,8 @@ protected:
     const fs::path pictures = folder / "Pictures", library = folder / "made.xml";
 };
 
-TEST_F(LibraryBuilder, MakesEachKindOfNestedFoldersAndLeavesTheToolsAlone) {
+TEST_F(LibraryBuilder, MakesEachKindOfNestedFoldersAndTellsWhatIsDamaged) {
+    EXPECT_EQ(replaceFile(pictures / "Empty/damaged.png", "\x89PNG\r\n\x1a\n no more"), NoError);
     const struct {
         int kind;
         const wchar_t* name;
@@ -110,7 +110,10 @@ TEST_F(LibraryBuilder, MakesEachKindOfNestedFoldersAndLeavesTheToolsAlone) {
         const auto size = BrushPanel()->settings.brush.size = 123;
         for (const auto& c : cases) {
             SCOPED_TRACE(Zuv::WideToUtf8(c.name));
-            ASSERT_TRUE(build(c.kind));
+            wasTold = false;
+            ASSERT_TRUE(build(c.kind, [&] { agree.fireEvery(0.01); }));
+            agree.stop();  // it would answer the next file dialog, too
+            EXPECT_TRUE(wasTold);
             StyleLib* const made = FindOpenStyleLibrary(library);
             ASSERT_TRUE(made);
             EXPECT_EQ(made->name(), c.name);
