@@ -38,10 +38,11 @@ void slant(const TweakedCutout& cutout, std::size_t axis, const Vector<3>& towar
     mapAxes(frame, map);
 }
 
-// Turns the cutout's axis into the normal of the surface.
-void standOnSurface(const TweakedCutout& cutout, std::size_t axis, const Vector<3>& normal,
+// Turns the cutout's axis until it stands out of the surface. The one that goes away from the viewer goes
+// into it, as the normals of surfaces do: so the cutout has its back to a wall.
+void standOnSurface(const TweakedCutout& cutout, std::size_t axis, const Vector<3>& intoSurface,
                     CutoutChange& change) {
-    const Vector<3>& from = cutout.axes[axis];
+    const Vector<3>&from = cutout.axes[axis], normal = axis == 2 ? intoSurface : -intoSurface;
     Vector<3> about = from.cross(normal).unit();
     if (!isFinite(about)) {
         if (!(dot(from, normal) < 0)) return;

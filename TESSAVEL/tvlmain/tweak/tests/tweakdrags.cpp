@@ -230,25 +230,35 @@ TEST_F(TweakDrags, SidesCropAndPush) {
     EXPECT_EQ(pushed.settings.hScale, 1);
 }
 
-TEST_F(TweakDrags, StandOnSurfacesWithTheAxisThatWasDragged) {
-    MakeRoom(document, {});
-    for (const bool isModel : {false, true}) {
-        const auto item = place(isModel, Floor, 20);
-        ASSERT_TRUE(item);
-        const TweakedCutout cutout(item);
-        const PixelPoint onWall = pixelOf({0, -1500, 1200});
-        bool noDepth = false;
-        const Vector<3> normal = document.surfacePlaneWithCutouts(onWall, item.get(), noDepth).normal();
-        for (int axis = AcrossAxis; axis <= DepthAxis; ++axis) {
-            const std::size_t which = std::size_t(axis - AcrossAxis);
-            const Dragged dragged(cutout, axis, {onWall.x - 23, onWall.y + 14}, Shift);
-            const auto placement = cutout.placement(dragged.change);
-            EXPECT_LT((placement.preMultiply(cutout.directions[which]).unit() - normal).length(), 1e-6)
-                << axis;
-            EXPECT_LT(placement.preMultiply(cutout.hook).distance(cutout.toWorld.preMultiply(cutout.hook)),
-                      1e-3);
+TEST_F(TweakDrags, StandOutOfSurfacesWithTheAxisThatWasDragged) {
+    const struct {
+        Point<3> at;
+        Vector<3> out;
+    } surfaces[] = {
+        {{0, -1500, 1200}, {-1, 0, 0}}, {{-1500, 0, 1200}, {0, -1, 0}}, {{-1200, -600, 0}, {0, 0, 1}}};
+    for (const CameraKind camera : Cameras)
+        for (const bool isModel : {false, true}) {
+            document.reset();
+            MakeRoom(document, {camera});
+            const auto item = place(isModel, Floor, 20);
+            ASSERT_TRUE(item);
+            const TweakedCutout cutout(item);
+            for (const auto& surface : surfaces)
+                for (int axis = AcrossAxis; axis <= DepthAxis; ++axis) {
+                    SCOPED_TRACE(testing::Message()
+                                 << int(camera) << isModel << axis << ' ' << surface.out.z);
+                    const PixelPoint mouse = pixelOf(surface.at);
+                    const Dragged dragged(cutout, axis, {mouse.x - 23, mouse.y + 14}, Shift);
+                    const auto placement = cutout.placement(dragged.change);
+                    const Vector<3> now =
+                        placement.preMultiply(cutout.directions[std::size_t(axis - AcrossAxis)]).unit();
+                    // What goes away from the viewer has its back to the surface.
+                    EXPECT_LT((now - (axis == DepthAxis ? -surface.out : surface.out)).length(), 0.01);
+                    EXPECT_LT(
+                        placement.preMultiply(cutout.hook).distance(cutout.toWorld.preMultiply(cutout.hook)),
+                        1e-3);
+                }
         }
-    }
 }
 
 TEST_F(TweakDrags, TheHandlesAreFoundOnAPanoramaToo) {
