@@ -7,6 +7,7 @@
 #include "tvlmain/colour/colourex.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/surfacequeries.h"
 #include "zuvcore/messages.h"
 #include "zuvvumo/channel.h"
 
@@ -82,8 +83,7 @@ Zuv::Plane DocumentViews::pickedPlane() {
     if (!pick.document) return {};
     const PixelPoint p = pick.pixel;
     if (pick.displayMode & BaseChannels) return pick.document->surfacePlaneAt(p.x, p.y, nullptr, true);
-    Zuv::Handle<CFloatingCutoutItem> cutout;
-    if (pick.document->floatingCutouts) pick.document->floatingCutouts->cutoutAt(cutout, p, 0, true);
+    const auto cutout = CutoutShownAt(*pick.document, p);
     return cutout ? cutout->data().planeAt(p.x, p.y) : pick.document->surfacePlaneAt(p.x, p.y);
 }
 

@@ -9,6 +9,7 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/surfacequeries.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/cutoutpc.h"
 #include "tvlmain/pseudocursor/dragpc.h"
@@ -122,8 +123,7 @@ CutoutImp::SurfacePoint CutoutImp::pointUnder(VumoDocument& document, PixelPoint
         if (!projection) return {};
         return {projection->pixelToWorld(target.x, target.y, depth), anchorPlane.plane().normal(), !noDepth};
     }
-    Zuv::Handle<CFloatingCutoutItem> under;
-    document.floatingCutouts->cutoutAt(under, pixel, 0, true);
+    const auto under = CutoutShownAt(document, pixel);
     const std::uint32_t depth =
         under ? under->data().depthAt(pixel.x, pixel.y) : document.compositeDepthAt(pixel.x, pixel.y);
     const Zuv::Plane surface =

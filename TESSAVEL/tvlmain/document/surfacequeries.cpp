@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "tvlmain/compositing/depthtolerance.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/cutout/withoutcutouts.h"
 #include "tvlmain/document/document.h"
@@ -424,12 +425,6 @@ Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {
 
 namespace {
 
-Zuv::Handle<CFloatingCutoutItem> cutoutUnder(const VumoDocument& document, PixelPoint pixel) {
-    Zuv::Handle<CFloatingCutoutItem> item;
-    if (document.floatingCutouts) document.floatingCutouts->cutoutAt(item, pixel, 0, true);
-    return item;
-}
-
 // That one, if it shows.
 CutoutSet onlyThat(const VumoDocument& document, const CFloatingCutoutItem* which) {
     CutoutSet visible;
@@ -439,6 +434,15 @@ CutoutSet onlyThat(const VumoDocument& document, const CFloatingCutoutItem* whic
 }
 
 }  // namespace
+
+Zuv::Handle<CFloatingCutoutItem> CutoutShownAt(VumoDocument& document, PixelPoint pixel) {
+    Zuv::Handle<CFloatingCutoutItem> nearest;
+    if (document.floatingCutouts) document.floatingCutouts->cutoutAt(nearest, pixel, 0, true);
+    if (nearest && LiesBehind(nearest->data().depthAt(pixel.x, pixel.y),
+                              document.compositeDepthAt(pixel.x, pixel.y), DepthTolerance(document)))
+        return {};
+    return nearest;
+}
 
 FaceRects SurroundingsOf(const VumoDocument& document, PixelPoint pixel) {
     FaceRects around(document);
@@ -454,7 +458,7 @@ FaceRects SurroundingsOf(const VumoDocument& document, PixelPoint pixel) {
 Plane VumoDocument::surfacePlaneWithCutouts(PixelPoint pixel, const CFloatingCutoutItem* skip,
                                             bool& noDepth) {
     const WithoutCutouts others(*this, onlyThat(*this, skip), pixel);
-    if (const auto item = cutoutUnder(*this, pixel)) {
+    if (const auto item = CutoutShownAt(*this, pixel)) {
         noDepth = false;
         return item->data().planeAt(pixel.x, pixel.y);
     }
@@ -465,7 +469,7 @@ SurfaceFrame VumoDocument::surfaceFrameAt(PixelPoint pixel, const SurfaceFrameOp
                                           bool keepVInSurface, const CFloatingCutoutItem* skip) {
     const WithoutCutouts others(*this, onlyThat(*this, skip), pixel);
     SurfaceFrame frame;
-    if (const auto item = cutoutUnder(*this, pixel)) {
+    if (const auto item = CutoutShownAt(*this, pixel)) {
         frame.origin = pixelToWorld(pixel.x, pixel.y, item->data().depthAt(pixel.x, pixel.y));
         frame.normal = item->data().planeAt(pixel.x, pixel.y).normal();
     } else {

@@ -5,10 +5,12 @@
 #include <memory>
 #include <span>
 
+#include "zuvcore/handle.h"
 #include "zuvcore/plane.h"
 #include "zuvvumo/facerects.h"
 #include "zuvvumo/pixel.h"
 
+class CFloatingCutoutItem;
 class VumoDocument;
 struct SurfaceFrame;
 struct SurfaceFrameOptions;
@@ -35,6 +37,9 @@ private:
     VumoDocument& document;
     const std::unique_ptr<class RowSurfaceReader> reader;
 };
+
+// The cutout on whose surface the pixel lies. Null where the picture hides those that stand there.
+Zuv::Handle<CFloatingCutoutItem> CutoutShownAt(VumoDocument& document, PixelPoint pixel);
 
 // All the pixels by which VumoDocument::surfacePlaneAt tells the surface at one of them.
 FaceRects SurroundingsOf(const VumoDocument& document, PixelPoint pixel);

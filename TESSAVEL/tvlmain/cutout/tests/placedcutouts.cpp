@@ -147,6 +147,25 @@ TEST_F(PlacedCutoutsTest, TheNearerOfTwoHidesTheOther) {
     EXPECT_EQ(hit, far);
 }
 
+TEST_F(PlacedCutoutsTest, PicturesHangOnWallsThatHideOtherCutouts) {
+    settings.size = 2000;
+    const auto tree = PlacedItem(placeAt(Floor, opaqueSquare(100)).get());
+    ASSERT_TRUE(tree);
+    SurfaceFrame garden = tree->data().frame;
+    garden.origin = {500, -1200, 0};
+    const auto behind = MoveCutout(tree, garden, view);
+    ASSERT_TRUE(behind);
+    const Zuv::Point<3> onWall{0, -1500, 1000};
+    const PixelPoint p = pixelOf(onWall);
+    ASSERT_NE(behind->data().depthAt(p.x, p.y), NoDepth);
+
+    settings.size = 300;
+    settings.frontal = false;
+    const auto picture = placeAt(onWall, opaqueSquare(100));
+    ASSERT_TRUE(picture);
+    EXPECT_LT(PlacedItem(picture.get())->data().frame.origin.distance(onWall), 10);
+}
+
 // Roundings mustn't decide what is seen of a picture on a wall and of one that hangs half on it.
 TEST_F(PlacedCutoutsTest, OnesOnTheSameWallHideOneAnotherByTheirOrderAndCastNoShadow) {
     settings.frontal = false;
