@@ -7,6 +7,7 @@
 #include "tvlmain/cutout/cutoutimp.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutoutscene/cutoutlook.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/surfacequeries.h"
@@ -29,6 +30,7 @@ enum Message : std::uint32_t {
     NoText = 10301,
     NothingToStandOn = 10309,
     TextCantBePlaced = 90079,
+    HasNoColour = 90231,
 };
 
 struct Cursors {
@@ -47,6 +49,12 @@ void deselectCutouts(const VumoDocument& document) {
 void tellWhatIsMissing(const CutoutSettings& settings, bool isText) {
     const Message message = !isText ? NoImage : settings.text.empty() ? NoText : TextCantBePlaced;
     UserDialogue::current().alertMessage(message, AlertKind::Caution);
+}
+
+// It takes the toolbox's colour, of which the user wants nothing.
+bool showsNothing(const CutoutSettings& settings, const CutoutSource& source) {
+    const bool hasColours = source.image && source.image->channels() & Texture2d::HasColour;
+    return LookOfCutout(settings, ToolsForNextCutout(), bool(source.model), hasColours).opacity <= 0;
 }
 
 }  // namespace
@@ -208,7 +216,10 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
             deselectCutouts(document);
             const auto item =
                 place(document, view, InPlaneOfCutoutBelow(document, source_, settings_, at), {});
-            if (item) lostBecause = WhyCutoutsAreUnseen(document, {item}, current, bool(matte));
+            if (item)
+                lostBecause = showsNothing(settings_, source_)
+                                  ? HasNoColour
+                                  : WhyCutoutsAreUnseen(document, {item}, current, bool(matte));
         } else {
             lostBecause = NothingToStandOn;
         }

@@ -231,7 +231,7 @@ TEST_F(FirstStrokes, ThatHaveLeftNothingAreDoneAgainWithOtherSettings) {
 }
 
 TEST_F(FirstStrokes, TellWhatTheUserCantSee) {
-    constexpr std::uint32_t keepsPicture = 90214, clickToEnd = 90228;
+    constexpr std::uint32_t keepsPicture = 90214, clickToEnd = 90228, noColour = 90231;
     runProgram([&] {
         const auto document = openPage(NewDocumentParams::Plan);
         const VumoView& view = *document->views()[0];
@@ -246,6 +246,16 @@ TEST_F(FirstStrokes, TellWhatTheUserCantSee) {
         click(middleOf(view.contentView()));
         EXPECT_EQ(status(view), Zuv::MessageText(clickToEnd));
         key(KeyChar::Escape);
+
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(true);
+        CutoutPanel()->settings.setText(L"Palm");
+        CutoutPanel()->apply();
+        for (const int amount : {0, 100}) {
+            SetRecolourAmount(amount);
+            click(middleOf(view.contentView()));
+            EXPECT_EQ(status(view) == Zuv::MessageText(noColour), amount == 0);
+        }
     });
 }
 
