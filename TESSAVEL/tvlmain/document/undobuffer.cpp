@@ -149,6 +149,7 @@ void UndoBufferImp::record(int label) {
         records.emplace_back(label, document);
     }
     current = count() - 1;
+    replaceRecordedStrokes(records[current]);
     if (current > 0) heldBytes += uniqueMemory(records[current - 1], &records[current]);
     heldBytes += records[current].cutoutMemory();
     if (heldBytes > GetUndoBufferLimit()) trim();

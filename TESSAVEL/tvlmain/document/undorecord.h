@@ -69,7 +69,7 @@ struct UndoRecord {
     int currentLayer;                                      // the id of the one that is painted in
     Zuv::Handle<CCutoutSet> addedCutouts, removedCutouts;  // null, never empty
     std::vector<UndoMaterial> materials;                   // that the operation made the document's own
-    std::vector<RecordedStroke> recordedStrokes;
+    std::vector<RecordedStroke> recordedStrokes, replacedStrokes;
 
     static std::uint64_t newNumber();
 };
@@ -122,6 +122,7 @@ private:
     void restoreLayers(const UndoRecord& record);
     void refreshMaterials(UndoRecord& record);
     void bringBack(const std::vector<UndoMaterial>& materials);
+    void replaceRecordedStrokes(UndoRecord& record);
     void markRecordedStrokes(const UndoRecord& record, bool undone);
     void putLastOfAll(int operation, int begin, int newest);
     template <class Function>

@@ -125,8 +125,25 @@ void UndoBufferImp::bringBack(const std::vector<UndoMaterial>& materials) {
             document.setMaterialTexts(id, entry.link);
 }
 
+// A cutout that was edited has another stroke now. Whatever moves or turns one keeps its order, and has none.
+void UndoBufferImp::replaceRecordedStrokes(UndoRecord& record) {
+    if (record.recordedStrokes.empty() || !record.removedCutouts) return;
+    for (const auto& replaced : *record.removedCutouts) {
+        const auto placing = std::find_if(records.rbegin(), records.rend(), [&](const UndoRecord& earlier) {
+            return &earlier != &record && !earlier.recordedStrokes.empty() && earlier.addedCutouts &&
+                   earlier.addedCutouts->size() == 1 &&
+                   (*earlier.addedCutouts->begin())->order() == replaced->order();
+        });
+        if (placing != records.rend())
+            record.replacedStrokes.insert(record.replacedStrokes.end(), placing->recordedStrokes.begin(),
+                                          placing->recordedStrokes.end());
+    }
+    if (!record.replacedStrokes.empty()) markRecordedStrokes(record, false);
+}
+
 void UndoBufferImp::markRecordedStrokes(const UndoRecord& record, bool undone) {
     for (const auto& [style, position] : record.recordedStrokes) style->setStrokeUndone(position, undone);
+    for (const auto& [style, position] : record.replacedStrokes) style->setStrokeUndone(position, !undone);
     if (!record.recordedStrokes.empty()) RefreshStyleRecorder();
 }
 

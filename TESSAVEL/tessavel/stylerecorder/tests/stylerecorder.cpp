@@ -9,12 +9,14 @@
 #include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/testing/driver.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylerecorder/saverecordedstyles.h"
 #include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
@@ -261,6 +263,47 @@ TEST_F(StrokeRecorder, UndoOfSomethingElseLeavesTheStrokeRecorded) {
         EXPECT_TRUE(strokes[0].undone);
         ASSERT_TRUE(chooseFromMenuBar("redo"_code));
         EXPECT_FALSE(strokes[0].undone);
+    });
+}
+
+TEST_F(StrokeRecorder, AnEditedTextTakesThePlaceOfTheFirst) {
+    runProgram([&] {
+        const auto document = blank(400, 200);
+        SetStyleRecording(true);
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(true);
+        const auto write = [](const wchar_t* text) {
+            CutoutPanel()->settings.setText(text);
+            CutoutPanel()->settings.setSize(100);
+            CutoutPanel()->apply();
+        };
+        const auto live = [&] {
+            std::wstring all;
+            for (const auto& style : recorder().recording().recorded().styles())
+                for (const StrokeRecord& stroke : style->strokes) all += stroke.undone ? L'-' : L'+';
+            return all;
+        };
+        const VumoView& view = *app.frontDocumentView();
+        write(L"Other");
+        click(::Testing::onWorkspace(view, 100, 50));
+        write(L"One");
+        click(::Testing::onWorkspace(view, 200, 150));
+        TheCutoutManager().moveSelectedCutout({10, 10, 0});
+        ASSERT_EQ(live(), L"++");
+
+        TheCutoutManager().editSelectedCutout();
+        write(L"Two");
+        ASSERT_TRUE(chooseFromMenuBar("reAp"_code));
+        EXPECT_EQ(live(), L"+-+");
+        ASSERT_TRUE(chooseFromMenuBar("undo"_code));
+        EXPECT_EQ(live(), L"++-");
+        ASSERT_TRUE(chooseFromMenuBar("redo"_code));
+        EXPECT_EQ(live(), L"+-+");
+        write(L"Three");
+        ASSERT_TRUE(chooseFromMenuBar("reAp"_code));
+        EXPECT_EQ(live(), L"+--+");
+        EXPECT_EQ(PlacedCutouts(*document)->cutoutCount(), 2);
+        ResetAllTools();
     });
 }
 
