@@ -219,11 +219,14 @@ void FitToolbars() {
             if (palette != options && palette != toolbar) others.push_back(palette);
     for (DraggableWindow* palette : others) {
         const Bounds frame = frameOf(*palette);
-        const bool stoodBelow = frame.top == before.bottom + 1 && frame.left > tools.right,
-                   isUnder = frame.left < now.right && frame.right > now.left;
+        const auto isUnder = [&](const Bounds& bar) {
+            return frame.left < bar.right && frame.right > bar.left;
+        };
         if (!hasMoved && !isAtRight(frame)) continue;
-        if (stoodBelow || now.rect().intersects(frame.rect()))
-            palette->moveDown((isUnder ? now.bottom + 1 : usable.top) - frame.top);
+        if (frame.top != before.bottom + 1 && !now.rect().intersects(frame.rect())) continue;
+        const bool isUnderTools = options->isVisible() && isUnder(tools);
+        const int top = isUnder(now) ? now.bottom + 1 : isUnderTools ? tools.bottom + 1 : usable.top;
+        palette->moveDown(top - frame.top);
     }
 }
 

@@ -95,8 +95,8 @@ void followRoom(const std::vector<Place>& before, const Bounds& usable) {
     }
 }
 
-// Palettes at the right edge go with it, and with each go those that stand left of it, below it or in its
-// column.
+// Palettes at the right edge go with it, and with each go those that stand left of it or in its column. What
+// only stands somewhere below a toolbar stays.
 void keepPalettesAtRight(int before, int now) {
     struct Palette {
         Window window;
@@ -115,7 +115,7 @@ void keepPalettesAtRight(int before, int now) {
         if (meet(its.left, 0) && !meet(its.right, before)) return false;
         return meet(its.right, next.right) ||
                (meet(its.right, next.left) && its.top < next.bottom && its.bottom > next.top) ||
-               (meet(its.top, next.bottom) && its.left < next.right && its.right > next.left);
+               (meet(its.top, next.bottom) && meet(its.left, next.left));
     };
     std::vector<Palette> moving{{{}, {before, 0, before, 0}, true}};  // the edge
     for (std::size_t i = 0; i < moving.size(); ++i) {

@@ -330,6 +330,24 @@ TEST_F(ShownPalettes, StayApartInANarrowerWorkspaceAndComeBackInAWiderOne) {
     resizeWorkspace(1200, 800);
 }
 
+TEST_F(ShownPalettes, ToolSettingsComeBackInAWiderWorkspace) {
+    runProgram([&] {
+        const struct { int width, less; } changes[] = {{1600, 1380}, {1390, 1000}, {1280, 960}};
+        for (const auto [width, less] : changes) {
+            resizeWorkspace(width, 900);
+            ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+            ShowAdvancedSettings();
+            const Window settings = TheApp().lasting<AdvancedSettings>().window();
+            const Bounds before = settings.bounds(WindowPart::Structure);
+            resizeWorkspace(less, 900);
+            resizeWorkspace(width, 900);
+            EXPECT_EQ(settings.bounds(WindowPart::Structure), before) << "from " << less;
+            TheApp().lasting<AdvancedSettings>().hide();
+        }
+    });
+    setWorkspaceSize(1200, 800);
+}
+
 TEST_F(ShownPalettes, OfCutoutsAndMaterialsStayBesideTheLayersInEachWorkspace) {
     runProgram([&] {
         resizeWorkspace(1300, 900);
