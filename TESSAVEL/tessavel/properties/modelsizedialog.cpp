@@ -30,7 +30,7 @@ public:
 private:
     void pressed(const PickPlace& place) override {
         if (!place.hit || place.document != &dialog.document) return cancel();
-        start = GetPickedPoint().world;
+        start = GetPickedPoint();
         line = Zuv::MakeHandle<Constraint>(ListedConstraints[dialog.constraint.getValue() - 1],
                                            dialog.direction.getValue(), dialog.document, std::nullopt, false);
         line->start(place.pixel);
@@ -38,15 +38,21 @@ private:
     }
     void moved(const PickPlace& place) override {
         if (!line || !isDragging() || place.document != &dialog.document) return;
-        Zuv::Point<3> end = GetPickedPoint().world;
+        PickedPoint end = GetPickedPoint();
         if (line->isActive()) {
             line->apply(place.pixel, true);
-            if (!line->worldPoint(end)) return;
+            if (!line->worldPoint(end.world)) return;
+            end.depth = start.depth;
         } else if (!place.hit) {
             return;
         }
-        if (const double distance = (end - start).length(); std::isfinite(distance))
-            dialog.showMeasured(distance);
+        const double distance = isMeasurable(end) ? (end.world - start.world).length() : 0;
+        if (std::isfinite(distance)) dialog.showMeasured(distance);
+    }
+    // Where the picture has no depth, only lengths across a parallel view are known.
+    bool isMeasurable(const PickedPoint& end) const {
+        if (start.depth != NoDepth && end.depth != NoDepth) return true;
+        return start.depth == end.depth && dialog.document.camera.kind == CameraKind::Parallel;
     }
     void ended(const PickPlace&, Pick how) override {
         line = nullptr;
@@ -55,7 +61,7 @@ private:
 
     ModelSizeDialog& dialog;
     const double before;
-    Zuv::Point<3> start;
+    PickedPoint start;
     Zuv::Handle<Constraint> line;  // null until the mouse is pressed
 };
 

@@ -12,6 +12,7 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/pseudocursor/dragpc.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -208,6 +209,33 @@ TEST_F(Properties, ATypedLengthGivesTheModelItsSize) {
     EXPECT_EQ(document->camera.lengthUnit, Zuv::Metre);
     EXPECT_NEAR(document->camera.lengthScale, scale / 1000, scale * 1e-9)
         << "no length leaves all sizes alone";
+}
+
+// Such as the sky, or the paper of a plan.
+TEST_F(Properties, WhereThereIsNoDepthOnlyPlansAreMeasured) {
+    for (const CameraKind camera : {CameraKind::Perspective, CameraKind::Parallel}) {
+        SCOPED_TRACE(int(camera));
+        document->closeWindows();
+        document = ::Testing::openRoom({camera, 160, 120});
+        {
+            TileBitmapAccess<std::uint32_t> depths(document->baseDepth);
+            for (int x = 90; x < 160; ++x) depths.write(x, 60, NoDepth);
+        }
+        document->layers.clear();
+        document->prepareForEditing();
+        const PixelPoint wall{40, 60}, wallBeside{70, 60}, sky{100, 60}, skyBeside{130, 60};
+        choose("mSiz"_code, L"Size of the Model", [&] {
+            dragInPicture("pMod"_code, wall, wallBeside);
+            EXPECT_TRUE(control(8).isEnabled());
+            dragInPicture("pMod"_code, wall, sky);
+            EXPECT_FALSE(control(8).isEnabled());
+            dragInPicture("pMod"_code, sky, wall);
+            EXPECT_FALSE(control(8).isEnabled());
+            dragInPicture("pMod"_code, sky, skyBeside);
+            EXPECT_EQ(control(8).isEnabled(), camera == CameraKind::Parallel);
+            key(KeyChar::Escape);
+        });
+    }
 }
 
 TEST_F(Properties, MarginsAreThoseOfTheRectangleThatWasDrawn) {
