@@ -62,6 +62,8 @@ double Thumbwheel::limited(double angle) const {
     return edge == Edge::Right ? std::clamp(angle, -90.0, 90.0) : angle;
 }
 
+double Thumbwheel::shownValue() const { return std::remainder(dragging ? dragValue : value, 360); }
+
 void Thumbwheel::press(Point pointer, const Rect& picture) {
     dragging = true;
     moved = false;

@@ -15,7 +15,7 @@ public:
     Platform::Rect rect(const Platform::Rect& picture) const;  // in the view that it shares with the picture
     double angleAt(Platform::Point pointer, const Platform::Rect& picture) const;  // under the pointer
 
-    double shownValue() const { return dragging ? dragValue : value; }
+    double shownValue() const;  // from -180 to 180
     void draw(Platform::Context& context, const Platform::Rect& picture) const;
 
     void press(Platform::Point pointer, const Platform::Rect& picture);

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "tarvek/view/thumbwheel.h"
+
 using Zuv::Point;
 using Zuv::Vector;
 
@@ -35,6 +37,18 @@ TEST(ViewParameters, StraightFromAboveThePictureStillTurns) {
     EXPECT_NEAR(view.orbitAngles().azimuth, -60, 0.01);
     EXPECT_NEAR(view.orbitAngles().elevation, 90, 0.001);
     EXPECT_FALSE(view.looksLike(before));
+}
+
+// Plans and elevations are turned until it does.
+TEST(Thumbwheel, SaysNinetyWhereverTheModelIsSeenFromTheSouth) {
+    ViewParameters view;
+    view.target = {0.5, 0.25, -1};
+    for (const double azimuth : {-180.0, 180.0})
+        for (const double elevation : {0.0, 30.0, 90.0}) {
+            view.orbitTo({azimuth, elevation});
+            const Thumbwheel wheel(Thumbwheel::Edge::Bottom, -90 - view.orbitAngles().azimuth);
+            EXPECT_NEAR(wheel.shownValue(), 90, 1e-3) << azimuth << ", " << elevation;
+        }
 }
 
 TEST(ViewParameters, NamedViewGivesThePictureItsShapeAndKeepsItsPixels) {
