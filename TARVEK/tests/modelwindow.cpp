@@ -128,7 +128,10 @@ TEST_F(ModelWindow, AtRestItUsesAllPixelsOfAFineScreen) {
                 }
             return near / far;
         };
-        EXPECT_TRUE(soon([&] { return sharpness() > 0.4; }));
+        EXPECT_TRUE(soon([&] {
+            pass(0.3);  // each look draws the picture, which waits for rest after that
+            return sharpness() > 0.4;
+        }));
     });
 }
 
