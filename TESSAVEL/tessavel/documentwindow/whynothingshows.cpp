@@ -31,6 +31,7 @@ enum Reason : std::uint32_t {
     GrainHidesIt,
     CutoutCoversIt,
     LampIsTooFar = 90229,
+    HasNoColour = 90231,
 };
 
 std::uint32_t whyLightIsLost() {
@@ -51,6 +52,7 @@ std::uint32_t whyNothingHasChanged(bool hasLaidPaint) {
         if (toolbox.effectType == EffectType::Filter) return FilterKeepsPicture;
         if (toolbox.effectType == EffectType::Water) return NothingToSmear;
     }
+    if (toolbox.recolourAmount == 0 && RecolourAvailable()) return HasNoColour;
     if (hasLaidPaint) return toolbox.blendMode ? MixingKeepsPicture : NothingHasChanged;
     return toolbox.grainOn ? GrainHidesIt : NothingHasChanged;
 }

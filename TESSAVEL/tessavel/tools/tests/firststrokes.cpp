@@ -79,6 +79,7 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
         Fade,
         Grain,
         LampReach = 90229,
+        NoColour = 90231,
     };
     const struct {
         const char* what;
@@ -90,6 +91,7 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
              SetRecolourColour({255, 255, 255});
          },
          Nothing},
+        {"the picture's own colours", [] { SetRecolourAmount(0); }, NoColour},
         {"edges", [] { ChooseEffect(EffectType::Edge); }, Edges},
         {"parallel light", setLight<LightParameters::Directional>, Light},
         {"lamp", setLight<LightParameters::Point>, Lamp},
