@@ -112,6 +112,14 @@ TEST_F(Files, AReplacedFileIsOpenToTheSamePeopleAsBefore) {
     EXPECT_EQ(getxattr(file.c_str(), "user.note", now, sizeof now), 4);
 }
 
+// Signals may end a wait early, as when another process ends that an earlier test has started.
+int statusOf(pid_t process) {
+    int status = 0;
+    while (waitpid(process, &status, 0) == -1 && errno == EINTR) {
+    }
+    return status;
+}
+
 // Stops the process before and after each of its calls to the system: between them nothing can happen to a
 // file.
 TEST_F(Files, AProcessKilledAtAnyPointLeavesTheOldFileOrTheNewOne) {
@@ -125,17 +133,16 @@ TEST_F(Files, AProcessKilledAtAnyPointLeavesTheOldFileOrTheNewOne) {
             raise(SIGSTOP);
             _exit(replaceFile(file, next));
         }
-        int status = 0;
-        waitpid(saving, &status, 0);
+        int status = statusOf(saving);
         ASSERT_TRUE(WIFSTOPPED(status));
         for (int stop = 0; stop <= leftOld + leftNew && !finished; ++stop) {
             ASSERT_EQ(ptrace(PTRACE_SYSCALL, saving, nullptr, nullptr), 0);
-            waitpid(saving, &status, 0);
+            status = statusOf(saving);
             finished = !WIFSTOPPED(status);
         }
         if (!finished) {
             kill(saving, SIGKILL);
-            waitpid(saving, &status, 0);
+            statusOf(saving);
         }
         const std::string now = contents(file);
         ASSERT_TRUE(now == next || now == old) << "after " << leftOld + leftNew;
