@@ -314,7 +314,7 @@ bool looksSame(const VumoDocument& document, int tile, const LayerStack& before,
 // False where the picture would become another one. The layers above don't count: they may hide what differs.
 bool foldIntoCurrentLayer(VumoDocument& document, const CutoutSet& merged, const CutoutSet& staying, int at) {
     DocumentLayer* const target = document.currentLayerRecord();
-    if (!target || !document.showsCutouts) return false;
+    if (!target || !target->visible || !document.showsCutouts) return false;
     const int current = document.currentLayer;
     const auto first = document.layers.begin();
     CutoutSet all = merged;
