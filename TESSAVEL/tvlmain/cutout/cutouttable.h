@@ -14,12 +14,13 @@ bool HasStyle(const CutoutSettings& settings) {
 
 inline constexpr int UnknownHook = -1;
 inline constexpr double LeastCutout = 1e-10, LongestCutout = 1e12;  // millimetres
-inline constexpr int WidestOutline = 20, LongestBlur = 20;          // pixels
+inline constexpr double LeastCutoutScale = 1e-10, LargestCutoutScale = 1e9;
+inline constexpr int WidestOutline = 20, LongestBlur = 20;  // pixels
 
 inline constexpr Setting<CutoutSettings> PictureCutoutTable[] = {
-    {L"HScale", &CutoutSettings::hScale, 1e-10, 1e9},
-    {L"DScale", &CutoutSettings::dScale, 1e-10, 1e9},
-    {L"VScale", &CutoutSettings::vScale, 1e-10, 1e9},
+    {L"HScale", &CutoutSettings::hScale, LeastCutoutScale, LargestCutoutScale},
+    {L"DScale", &CutoutSettings::dScale, LeastCutoutScale, LargestCutoutScale},
+    {L"VScale", &CutoutSettings::vScale, LeastCutoutScale, LargestCutoutScale},
     {L"LinkScales", &CutoutSettings::linkScales},
     {L"Frontal", &CutoutSettings::frontal},
     {L"Vertical", &CutoutSettings::vertical},
@@ -39,9 +40,9 @@ inline constexpr Setting<CutoutSettings> PictureCutoutTable[] = {
 
 inline constexpr Setting<CutoutSettings> TextCutoutTable[] = {
     {L"TextThickness", &CutoutSettings::thickness, 0, LongestCutout},
-    {L"TextHScale", &CutoutSettings::hScale, 1e-10, 1e9},
-    {L"TextVScale", &CutoutSettings::vScale, 1e-10, 1e9},
-    {L"TextDScale", &CutoutSettings::dScale, 1e-10, 1e9},
+    {L"TextHScale", &CutoutSettings::hScale, LeastCutoutScale, LargestCutoutScale},
+    {L"TextVScale", &CutoutSettings::vScale, LeastCutoutScale, LargestCutoutScale},
+    {L"TextDScale", &CutoutSettings::dScale, LeastCutoutScale, LargestCutoutScale},
     {L"TextTwist", &CutoutSettings::twist},
     {L"TextLinkScales", &CutoutSettings::linkScales},
     {L"TextFrontal", &CutoutSettings::frontal},
