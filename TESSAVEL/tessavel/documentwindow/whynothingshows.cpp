@@ -6,10 +6,10 @@
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxstages.h"
 #include "tvlmain/brush/applicator.h"
-#include "tvlmain/compositing/depthtolerance.h"
-#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/surfacequeries.h"
 #include "tvlmain/filters/filters.h"
 #include "tvlmain/light/lastlight.h"
 #include "zuvcore/format.h"
@@ -90,12 +90,8 @@ bool isCoveredByCutouts(VumoDocument& document) {
     if (tool != ToolMode::Brush && tool != ToolMode::Pen && tool != ToolMode::Painter &&
         tool != ToolMode::Stamp)
         return false;  // others paint elsewhere, too
-    const DepthTolerance tolerance(document);
     return std::ranges::all_of(document.paintingState.strokePoints(), [&](const StrokePoint& point) {
-        Zuv::Handle<CFloatingCutoutItem> cutout;
-        document.floatingCutouts->cutoutAt(cutout, {point.x, point.y}, 0, true);
-        return cutout && !LiesBehind(PlacedItem(cutout.get())->data().depthAt(point.x, point.y),
-                                     document.compositeDepthAt(point.x, point.y), tolerance);
+        return bool(CutoutShownAt(document, {point.x, point.y}));
     });
 }
 
