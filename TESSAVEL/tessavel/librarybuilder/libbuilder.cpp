@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ranges>
 
 #include "platform/filedialog.h"
 #include "platform/files.h"
@@ -11,6 +10,7 @@
 #include "tessavel/librarybuilder/libbuilderprogress.h"
 #include "tessavel/librarybuilder/stylemakers.h"
 #include "tessavel/librarybuilder/stylescan.h"
+#include "tessavel/longlist.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
@@ -42,15 +42,11 @@ void showFailure(const std::wstring& message, const fs::path& file) {
 }
 
 void tellDamaged(const std::vector<fs::path>& files) {
-    constexpr std::uint32_t someAreDamaged = 90230, andMore = 90066;
-    constexpr std::size_t mostTold = 10;
+    constexpr std::uint32_t someAreDamaged = 90230;
     if (files.empty()) return;
-    std::wstring names;
-    for (const fs::path& file : files | std::views::take(mostTold))
-        names += (names.empty() ? L"" : L"\n") + Zuv::TextFromPath(file);
-    if (files.size() > mostTold)
-        names += L'\n' + Zuv::FormatWideString(Zuv::MessageText(andMore), int(files.size() - mostTold));
-    AlertText(Zuv::MessageText(someAreDamaged), names, AlertKind::Caution);
+    std::vector<std::wstring> names;
+    for (const fs::path& file : files) names.push_back(Zuv::TextFromPath(file));
+    AlertText(Zuv::MessageText(someAreDamaged), LongListText(names, ListedIn::Lines), AlertKind::Caution);
 }
 
 // The user's tools and the recorder are as before on every way out.

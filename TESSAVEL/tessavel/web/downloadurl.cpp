@@ -8,6 +8,7 @@
 #include "platform/download.h"
 #include "platform/folders.h"
 #include "platform/safefile.h"
+#include "tessavel/longlist.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/web/downloadprogress.h"
 #include "tessavel/web/webconsent.h"
@@ -22,7 +23,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::uint32_t FailedMessage = 10425, NoAddressMessage = 10428, TimedOutMessage = 90041,
-                        TooLargeMessage = 90042, MoreMessage = 90066, SeveralFailedMessage = 90146;
+                        TooLargeMessage = 90042, SeveralFailedMessage = 90146;
 constexpr std::int64_t MostBytes = 500'000'000;  // an answer may have no end
 
 // What was fetched in this run, in a folder that is the program's alone.
@@ -194,12 +195,8 @@ void FetchedFiles::endMany() {
     const auto failures = std::exchange(many, {}).failures;
     if (failures.empty()) return;
     if (failures.size() == 1) return report(failures.begin()->second, failures.begin()->first);
-    constexpr std::size_t mostNamed = 10;
-    std::wstring list;
-    std::size_t count = 0;
-    for (const auto& [address, failure] : failures)
-        if (count++ < mostNamed) list += address + L'\n';
-    if (count > mostNamed)
-        list += Zuv::FormatWideString(Zuv::MessageText(MoreMessage), int(count - mostNamed));
-    report(Zuv::FormatWideString(Zuv::MessageText(SeveralFailedMessage), int(count)), list);
+    std::vector<std::wstring> addresses;
+    for (const auto& [address, failure] : failures) addresses.push_back(address);
+    report(Zuv::FormatWideString(Zuv::MessageText(SeveralFailedMessage), int(failures.size())),
+           LongListText(addresses, ListedIn::Lines));
 }

@@ -2,23 +2,17 @@
 
 #include "platform/alert.h"
 #include "platform/download.h"
+#include "tessavel/longlist.h"
 #include "tessavel/tessavelapp.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 
 namespace {
 
-constexpr std::uint32_t MayFetch = 90073, WhoLearnsOfIt = 90074, Fetch = 90075, DontFetch = 90076,
-                        More = 90066;
+constexpr std::uint32_t MayFetch = 90073, WhoLearnsOfIt = 90074, Fetch = 90075, DontFetch = 90076;
 
 bool askUser(const std::set<std::wstring>& hosts) {
-    constexpr std::size_t mostNamed = 5;
-    std::wstring names;
-    std::size_t count = 0;
-    for (const std::wstring& host : hosts)
-        if (count++ < mostNamed) names += (names.empty() ? L"" : L", ") + host;
-    if (count > mostNamed)
-        names += L' ' + Zuv::FormatWideString(Zuv::MessageText(More), int(count - mostNamed));
+    const std::wstring names = LongListText({hosts.begin(), hosts.end()}, ListedIn::Sentence);
     return Platform::runAlert({.kind = Platform::Alert::Kind::Caution,
                                .message = Zuv::FormatWideString(Zuv::MessageText(MayFetch), names),
                                .explanation = Zuv::MessageText(WhoLearnsOfIt),
